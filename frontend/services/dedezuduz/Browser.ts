@@ -111,6 +111,10 @@ export class Browser {
     return this.#pages.get(targetId) ?? null;
   }
 
+  isConnected(): boolean {
+    return !this.#connection.rootSession.hasEnded();
+  }
+
   /** Ends all sessions and the connection below them. The pages stay as they are. */
   disconnect(): void {
     this.#connection.dispose();

@@ -14,6 +14,14 @@ type ClientMethod = keyof ReplayClient;
 /** An object in the page. */
 export type Handle = Required<Pick<Protocol.Runtime.RemoteObject, 'objectId'>>;
 
+const focusedElement = `(() => {
+  let {activeElement} = document;
+  while (activeElement?.shadowRoot?.activeElement) {
+    ({activeElement} = activeElement.shadowRoot);
+  }
+  return activeElement;
+})()`;
+
 /** To be called before the time of a step runs. Loading it may take longer on a busy computer than the step may. */
 export const loadReplayClient = () => import('virtual:replay-client');
 
@@ -81,6 +89,20 @@ export class ActingFrame {
     return true;
   }
 
+  /** This frame, or the one below it to which keys go. */
+  async focusedFrameId(): Promise<string> {
+    for (let frameId = this.#frameId; ; ) {
+      const contextId = await this.#isolatedWorld(frameId);
+      const response = await this.session.send('Runtime.evaluate', {expression: focusedElement, contextId});
+      const {objectId} = unwrap(response);
+      const owned = objectId && (await this.session.send('DOM.describeNode', {objectId})).node.frameId;
+      if (!owned || owned === frameId || !this.#frameIds.has(owned)) {
+        return frameId;
+      }
+      frameId = owned;
+    }
+  }
+
   async #mainWorld(): Promise<number> {
     const worlds = mainWorlds.get(this.session) ?? followMainWorlds(this.session);
     mainWorlds.set(this.session, worlds);
@@ -91,8 +113,8 @@ export class ActingFrame {
     return contextId;
   }
 
-  async #isolatedWorld(): Promise<number> {
-    const world = {frameId: this.#frameId, worldName: WORLD_NAME};
+  async #isolatedWorld(frameId: string): Promise<number> {
+    const world = {frameId, worldName: WORLD_NAME};
     return (await this.session.send('Page.createIsolatedWorld', world)).executionContextId;
   }
 
@@ -107,7 +129,7 @@ export class ActingFrame {
   async #makeClient(inMainWorld: boolean): Promise<Handle> {
     const [{default: source}, contextId] = await Promise.all([
       loadReplayClient(),
-      inMainWorld ? this.#mainWorld() : this.#isolatedWorld(),
+      inMainWorld ? this.#mainWorld() : this.#isolatedWorld(this.#frameId),
     ]);
     const expression = `(${source})(${accessibilityFunctions})`;
     return unwrap(

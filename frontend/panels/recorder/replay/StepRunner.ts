@@ -10,6 +10,8 @@ import {
   type ClickStep,
   type DoubleClickStep,
   type HoverStep,
+  type KeyDownStep,
+  type KeyUpStep,
   type PointerButton,
   type Selector,
   type SetViewportStep,
@@ -53,6 +55,12 @@ interface StepTarget {
   session: ProtocolSession;
 }
 
+/** Where a step acts, and how often that frame has navigated since the step began. */
+interface Scene {
+  frame: ActingFrame;
+  navigations: Navigations;
+}
+
 /** Runs the steps of a recording with real input events, in the page and in the popups that it opens. */
 export class StepRunner {
   readonly #page: Page;
@@ -61,6 +69,8 @@ export class StepRunner {
   readonly #prepared = new WeakSet<Page>();
   /** Popups of earlier replays may show the same address. */
   readonly #oldPopups: Set<string>;
+  /** Where the pressed keys went down. A key may lead to another page before it is released. */
+  readonly #presses = new Map<string, Scene>();
 
   constructor({page, browser, signal}: ReplayedPage) {
     this.#page = page;
@@ -78,25 +88,32 @@ export class StepRunner {
     if (step.type === StepType.Navigate && URL.canParse(step.url) && !allowedSchemes.test(step.url.trim())) {
       throw new StepError(failureText('notAllowed'));
     }
-    const target = await this.#findTarget(step, new TimeLimit(timeout, this.#signal));
-    await this.#prepare(target.page);
-    // The time limit starts here, so that preparations on a busy computer don't count.
-    const limit = new TimeLimit(timeout, this.#signal);
-    const frame = await this.#findFrame(target, step, limit);
-
     for (const {type} of step.assertedEvents ?? []) {
       if (type !== 'navigation') {
         throw new StepError(`Event type ${type} is not supported`);
       }
     }
     const expected = step.assertedEvents?.length ?? 0;
-    const navigations = new Navigations(target.page, frame.frameId);
+    const press = isKeyStep(step) ? JSON.stringify([step.target ?? 'main', step.key]) : '';
+    const held = this.#presses.get(press);
+    const target = held ? null : await this.#findTarget(step, new TimeLimit(timeout, this.#signal));
+    if (target) {
+      await this.#prepare(target.page);
+    }
+    // The time limit starts here, so that preparations on a busy computer don't count.
+    const limit = new TimeLimit(timeout, this.#signal);
+    const scene = held ?? (await this.#enter(target!, step, limit));
+    this.#presses.delete(press);
     try {
-      await limit.race(navigations.ready(), () => tookTooLong(step, limit));
-      await this.#act(step, frame, limit);
-      await navigations.happened(step.type === StepType.Navigate ? Math.max(1, expected) : expected, limit);
+      await limit.race(scene.navigations.ready(), () => tookTooLong(step, limit));
+      await this.#act(step, scene.frame, limit);
+      await scene.navigations.happened(step.type === StepType.Navigate ? Math.max(1, expected) : expected, limit);
     } finally {
-      navigations.dispose();
+      if (step.type === StepType.KeyDown && !expected) {
+        this.#presses.set(press, scene);
+      } else {
+        scene.navigations.dispose();
+      }
     }
   }
 
@@ -149,17 +166,17 @@ export class StepRunner {
     }
   }
 
-  async #findFrame({page, session}: StepTarget, step: Step, limit: TimeLimit): Promise<ActingFrame> {
-    const isKey = step.type === StepType.KeyDown || step.type === StepType.KeyUp;
+  async #enter({page, session}: StepTarget, step: Step, limit: TimeLimit): Promise<Scene> {
+    const isKey = isKeyStep(step);
     const path = (!isKey && 'frame' in step && step.frame) || [];
     const frame = new ActingFrame(page, session, path);
-    await this.#within(
+    const frameId = await this.#within(
       frame,
       limit,
-      async () => true,
+      async () => (isKey ? frame.focusedFrameId() : frame.frameId),
       () => (path.length ? failureText('frameNotFound', {path: path.join(', ')}) : tookTooLong(step, limit)),
     );
-    return frame;
+    return {frame, navigations: new Navigations(page, frameId)};
   }
 
   /** Repeats the attempt until it returns something, each time in the frame's current document. */
@@ -221,8 +238,14 @@ export class StepRunner {
       }
       case StepType.KeyDown:
       case StepType.KeyUp: {
-        const {input} = page;
-        await inTime(step.type === StepType.KeyDown ? input.keyDown(step.key) : input.keyUp(step.key));
+        const {input, session} = page;
+        const sent = step.type === StepType.KeyDown ? input.keyDown(step.key) : input.keyUp(step.key);
+        await inTime(sent).catch(error => {
+          // The key may close the popup in which it is pressed.
+          if (!session.hasEnded() || !this.#browser.isConnected()) {
+            throw error;
+          }
+        });
         return inTime(new Promise(resolve => setTimeout(resolve, PAUSE_AFTER_KEY)));
       }
       case StepType.SetViewport:
@@ -339,6 +362,9 @@ export class StepRunner {
     return this.#within(frame, limit, attempt, message);
   }
 }
+
+const isKeyStep = (step: Step): step is KeyDownStep | KeyUpStep =>
+  step.type === StepType.KeyDown || step.type === StepType.KeyUp;
 
 async function setViewport({session}: Page, step: SetViewportStep): Promise<void> {
   const {width, height, deviceScaleFactor, isMobile, hasTouch, isLandscape} = step;

@@ -1,0 +1,49 @@
+import {expect, test, vi} from 'vitest';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
+import {RecordingPlayer} from '../models/RecordingPlayer.ts';
+import type {Step} from '../models/Schema.ts';
+
+async function play(steps: Step[]): Promise<string> {
+  const player = new RecordingPlayer({title: 'Login', timeout: 3000, steps}, {speed: 'normal'});
+  player.addEventListener('Step', ({data}) => data.resolve());
+  const outcome = Promise.race([player.once('Done').then(() => 'done'), player.once('Error').then(e => e.message)]);
+  await player.play();
+  return outcome;
+}
+
+/** After a request of 70 ms, which is shorter than a replayed key is pressed. */
+const login = (action: string) => `<title>Login</title>
+  <form onsubmit="setTimeout(() => { ${action} }, 70); return false"><input></form>`;
+
+const openPopup: Step = {type: 'click', selectors: ['button'], offsetX: 3, offsetY: 3};
+const popup = '<button onclick="window.open(\'login.html\')">Login</button>';
+
+// Recordings name frames of other sites and popups by their address, which has changed when the key is released.
+test.each<{place: string; start: string; frame?: number[]; first?: Step; closes?: boolean}>([
+  {place: 'the page', start: login("location = 'next.html'")},
+  {place: 'a frame', start: '<iframe src="login.html"></iframe>', frame: [0]},
+  {place: 'a frame of another site', start: '<iframe src="{{otherOrigin}}/login.html"></iframe>'},
+  {place: 'a popup', start: popup, first: openPopup},
+  {place: 'a popup that closes', start: popup, first: openPopup, closes: true},
+])('a form in $place that is sent with Enter may be gone before the key is released', async options => {
+  const {start, frame, first, closes} = options;
+  createSettings();
+  registerModels();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const {page} = await attachToPage({
+    'index.html': start,
+    'login.html': login(closes ? 'close()' : "location = 'next.html'"),
+    'next.html': '<title>Next</title>',
+  });
+  const origin = start.includes('otherOrigin') ? page.otherOrigin : page.origin;
+  const place = {target: start.includes('<form') || frame ? 'main' : `${origin}/login.html`, frame};
+  const outcome = await play([
+    ...(first ? [first] : []),
+    {type: 'change', selectors: ['input'], value: 'ada', ...place},
+    {type: 'keyDown', key: 'Enter', ...place},
+    {type: 'keyUp', key: 'Enter', ...place, assertedEvents: closes ? undefined : [{type: 'navigation'}]},
+  ]);
+  expect(outcome).toBe('done');
+});
