@@ -63,11 +63,11 @@ export class RecordingControl {
     userMetrics.recordingToggled(1);
     let storageName: string | undefined;
     try {
-      await switchDeviceModeOff();
       const target = TargetManager.instance().primaryPageTarget();
       if (!target) {
         throw new Error('Missing main page target');
       }
+      await switchDeviceModeOff(target);
       const session = new RecordingSession(target, {
         title: name,
         selectorAttribute,

@@ -14,7 +14,10 @@ import {RecordingPlayer} from './models/RecordingPlayer.ts';
 import type {StoredRecording} from './models/RecordingStorage.ts';
 import {MissingElementError} from './models/replayErrors.ts';
 import type {Step} from './models/Schema.ts';
+import {maxTimeout} from './models/SchemaUtils.ts';
 import type {RecordingSection} from './models/Section.ts';
+import {whileResponsive} from './models/whileResponsive.ts';
+import {TimeLimit} from './replay/TimeLimit.ts';
 import {SectionScreenshots} from './SectionScreenshots.ts';
 import {switchDeviceModeOff} from './switchDeviceModeOff.ts';
 
@@ -115,9 +118,11 @@ export class ReplayControl {
       return;
     }
     try {
-      await switchDeviceModeOff();
       const target = TargetManager.instance().primaryPageTarget();
-      const trace = isMeasuring && target ? await startTrace(target) : undefined;
+      if (target) {
+        await switchDeviceModeOff(target, player.signal);
+      }
+      const trace = isMeasuring && target ? await startTrace(target, player.signal) : undefined;
       const emulation = target?.model(EmulationModel);
       emulation?.setTouchEmulationAllowed(false);
       try {
@@ -130,7 +135,9 @@ export class ReplayControl {
         }
       }
     } catch (error) {
-      if (isCurrent()) {
+      if (isCurrent() && player.signal.aborted) {
+        this.#clear(false);
+      } else if (isCurrent()) {
         this.#fail(error, recording);
       }
     }
@@ -214,14 +221,21 @@ function codeOf(error: Error): number {
   return error instanceof MissingElementError ? 2 : /^waiting for target failed/i.test(error.message) ? 3 : 4;
 }
 
-async function startTrace(target: Target): Promise<{stop(): Promise<TraceEvent[]>}> {
+/** Rejects when the page can't answer, and when the replay is aborted before it does. */
+async function startTrace(target: Target, signal: AbortSignal): Promise<{stop(): Promise<TraceEvent[]>}> {
   const {promise, resolve} = withResolvers<TraceEvent[]>();
   const tracing = new PerformanceTracing(target, {
     tracingBufferUsage() {},
     eventsRetrievalProgress() {},
     tracingComplete: resolve,
   });
-  await tracing.start();
+  try {
+    await whileResponsive(target, tracing.start(), new TimeLimit(maxTimeout, signal));
+  } catch (error) {
+    // The browser accepts the end of a trace that the page has not begun yet.
+    tracing.stop().catch(() => {});
+    throw error;
+  }
   return {
     async stop() {
       await tracing.stop();

@@ -1,6 +1,10 @@
 import {ScreenshotStorage} from './models/ScreenshotStorage.ts';
 import {takeScreenshot} from './models/ScreenshotUtils.ts';
 import type {RecordingSection} from './models/Section.ts';
+import {TimeLimit} from './replay/TimeLimit.ts';
+
+/** Time for a picture in milliseconds. Pages that show a dialog or are busy don't answer. */
+const PATIENCE = 2000;
 
 /** Takes one picture of each section of a recording while it is recorded or replayed. */
 export class SectionScreenshots {
@@ -19,7 +23,8 @@ export class SectionScreenshots {
     }
     this.#isTaking = true;
     try {
-      const screenshot = await takeScreenshot();
+      const limit = new TimeLimit(PATIENCE);
+      const screenshot = await limit.race(takeScreenshot(), () => 'The page does not answer');
       this.#taken.add(index);
       await ScreenshotStorage.instance().storeScreenshotForSection(this.#storageName, index, screenshot);
       return screenshot;

@@ -1,5 +1,6 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {setUpPage} from '#testing/page.ts';
@@ -219,4 +220,18 @@ test('an app can neither be recorded nor replay, and the message says so', async
   const reason = 'Only browser pages can be recorded and replayed';
   await expect(startRecording()).rejects.toThrow(reason);
   await expect(new RecordingPlayer({title: '', steps: []}, {speed: 'normal'}).play()).rejects.toThrow(reason);
+});
+
+test('while the page shows a dialog, a recording ends with the click that led to it, and none can begin', async () => {
+  const {page} = await attachToPage({'index.html': `<button onclick="alert('Bought')">Buy</button>`});
+  const {session} = await startRecording();
+  void click(page, 'document.querySelector("button")');
+  const target = TargetManager.instance().primaryPageTarget()!;
+  await vi.waitUntil(() => target.model(ResourceTreeModel)!.openDialog);
+  await session.stop();
+  expect(session.cloneUserFlow().steps.at(-1)?.type).toBe('click');
+  await expect(startRecording()).rejects.toThrow('The page shows a dialog, which has to be closed first: Bought');
+  await target.pageAgent().invoke_handleJavaScriptDialog({accept: true});
+  const next = await startRecording();
+  await next.session.stop();
 });

@@ -15,6 +15,8 @@ export class Page {
   readonly input: Input;
   /** Frames that run in another process than their parent, by the ids of their targets, which are also the frames'. */
   readonly remoteFrames = new Map<string, RemoteFrame>();
+  /** The dialog that keeps the page from answering. Known while the domain "Page" is enabled. */
+  openDialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null;
   readonly #info: () => Protocol.Target.TargetInfo;
 
   constructor(session: ProtocolSession, targetId: string, info: () => Protocol.Target.TargetInfo) {
@@ -22,6 +24,12 @@ export class Page {
     this.targetId = targetId;
     this.input = new Input(session);
     this.#info = info;
+    session.on('Page.javascriptDialogOpening', (dialog: Protocol.Page.JavascriptDialogOpeningEvent) => {
+      this.openDialog = dialog;
+    });
+    session.on('Page.javascriptDialogClosed', () => {
+      this.openDialog = null;
+    });
   }
 
   url(): string {

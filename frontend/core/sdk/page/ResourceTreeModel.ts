@@ -94,6 +94,8 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
   #pendingReload: ReloadParameters | null = null;
   #reloadSuspensionCount = 0;
   isInterstitialShowing = false;
+  /** The dialog that the browser shows for the page, which can't answer until it is closed. */
+  openDialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null;
   /** The latest main frame, even after it was detached. */
   mainFrame: ResourceTreeFrame | null = null;
   readonly #pendingBackForwardCacheReports = new Set<Protocol.Page.BackForwardCacheNotUsedEvent>();
@@ -627,10 +629,15 @@ export class PageDispatcher implements Dispatcher {
   }
 
   javascriptDialogOpening(event: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    this.#model.openDialog = event.hasBrowserHandler ? event : null;
     this.#model.dispatchEventToListeners('JavaScriptDialogOpening', event);
     if (!event.hasBrowserHandler) {
       void this.#model.agent.invoke_handleJavaScriptDialog({accept: false});
     }
+  }
+
+  javascriptDialogClosed(): void {
+    this.#model.openDialog = null;
   }
 
   interstitialShown(): void {

@@ -154,11 +154,29 @@ test('a page that the last step closes leaves nothing to complain about', async 
   expect(console.error).not.toHaveBeenCalled();
 });
 
-test('a dialog of the page fails the step, but not the end of the replay', async () => {
+test('a dialog of the page fails the step, but not the end of the replay, and keeps the next one from starting', async () => {
+  const reason = 'The page shows a dialog, which has to be closed first: Sure?';
   await page.evaluate("void (document.querySelector('a').onclick = () => alert('Sure?'))");
   const {events, ended} = play([{...click('text/Next'), timeout: 2500}]);
   await ended;
-  expect(events).toEqual(['Step', 'Error: The step "click" did not finish within 2500 ms']);
+  expect(events).toEqual(['Step', `Error: ${reason}`]);
+  const next = play(clicks);
+  await expect(next.ended).rejects.toThrow(reason);
+  expect(next.events).toEqual([]);
+});
+
+test.each([
+  ['before the first step', 'setTimeout(compute)'],
+  ['after a click', 'done.push = () => setTimeout(compute)'],
+])('a replay can be cancelled while the page is busy %s', async (_, begin) => {
+  await page.evaluate(`compute = () => { for (const end = Date.now() + 6000; Date.now() < end; ); }; void (${begin})`);
+  const {player, events, ended} = play(clicks);
+  await new Promise(resolve => setTimeout(resolve, 1000));
+  const start = performance.now();
+  player.abort();
+  await ended;
+  expect(performance.now() - start).toBeLessThan(3000);
+  expect(events.at(-1)).toBe('Abort');
 });
 
 test.each<[Step, RegExp]>([

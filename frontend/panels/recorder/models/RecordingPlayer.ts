@@ -11,6 +11,8 @@ import {StepRunner} from '../replay/StepRunner.ts';
 import {TimeLimit} from '../replay/TimeLimit.ts';
 import {requireBrowserPage} from './requireBrowserPage.ts';
 import {type Step, StepType, type UserFlow} from './Schema.ts';
+import {maxTimeout} from './SchemaUtils.ts';
+import {whileResponsive} from './whileResponsive.ts';
 
 export const ReplaySpeed = Object.freeze({
   Normal: 'normal',
@@ -72,14 +74,14 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
     this.#breakpointIndexes = breakpointIndexes;
   }
 
-  static async connectDedezuduz(): Promise<{page: Page; browser: Browser}> {
+  static async connectDedezuduz(signal?: AbortSignal): Promise<{page: Page; browser: Browser}> {
     const targetManager = TargetManager.instance();
     const rootTarget = existing(targetManager.rootTarget(), 'Could not find the root target');
     const pageTarget = existing(targetManager.primaryPageTarget(), 'Could not find the primary page target');
     const pageChildren = existing(pageTarget.model(ChildTargetManager), 'Could not get childTargetManager');
     const resourceTree = existing(pageTarget.model(ResourceTreeModel), 'Could not get resource tree model');
     existing(resourceTree.mainFrame, 'Could not find main frame');
-    await requireBrowserPage(pageTarget);
+    await whileResponsive(pageTarget, requireBrowserPage(pageTarget), new TimeLimit(maxTimeout, signal));
     const rootChildren = existing(
       rootTarget.model(ChildTargetManager),
       'Could not find the child target manager class for the root target',
@@ -106,7 +108,7 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
 
   /** Removes all traces of the replay from the pages. Failures are only logged. */
   static async disconnectDedezuduz(browser: Browser): Promise<void> {
-    const limit = new TimeLimit(RESTORE_PATIENCE, new AbortController().signal);
+    const limit = new TimeLimit(RESTORE_PATIENCE);
     const failures = new Set<string>();
     const restoreSession = async (session: ProtocolSession, isPage: boolean) => {
       const restored = restore(session, isPage).map(answer => limit.race(answer, () => 'The page does not answer'));
@@ -129,16 +131,31 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
     browser.disconnect();
   }
 
+  /** For what is done for the replay, but not by the player. */
+  get signal(): AbortSignal {
+    return this.#abortion.signal;
+  }
+
   get abortPromise(): Promise<void> {
     return this.#abortSignal.promise;
   }
 
   /** Rejects, without any event, when the page can't be connected to. */
   async play(): Promise<void> {
-    const {page, browser} = await RecordingPlayer.connectDedezuduz();
+    const connection = await RecordingPlayer.connectDedezuduz(this.signal).catch(error => {
+      if (this.#isAborted()) {
+        return null;
+      }
+      throw error;
+    });
+    if (!connection) {
+      this.dispatchEventToListeners('Abort');
+      return;
+    }
+    const {page, browser} = connection;
     let failure: Error | null = null;
     try {
-      await this.#playSteps(new StepRunner({page, browser, signal: this.#abortion.signal}));
+      await this.#playSteps(new StepRunner({page, browser, signal: this.signal}));
     } catch (error) {
       failure = error as Error;
       if (!this.#isAborted()) {
@@ -157,7 +174,7 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
   }
 
   #isAborted(): boolean {
-    return this.#abortion.signal.aborted;
+    return this.signal.aborted;
   }
 
   async #playSteps(runner: StepRunner): Promise<void> {

@@ -13,6 +13,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {KeyboardShortcut, Modifiers} from '#ui/legacy/dom/KeyboardShortcut.ts';
 import type {StepMessage, StopShortcut} from '../injected/messages.ts';
+import {TimeLimit} from '../replay/TimeLimit.ts';
 import {accessibilityFunctions} from '../util/accessibilityFunctions.ts';
 import {InjectedClient} from '../util/InjectedClient.ts';
 import {InjectedScript} from '../util/InjectedScript.ts';
@@ -22,6 +23,7 @@ import {requireBrowserPage} from './requireBrowserPage.ts';
 import type {Selector, SelectorType, Step, UserFlow} from './Schema.ts';
 import {createEmulateNetworkConditionsStep, createViewportStep} from './SchemaUtils.ts';
 import {frameOfBindingCall, getTargetFrameContext, isFrameTargetInfo} from './SDKUtils.ts';
+import {whileResponsive} from './whileResponsive.ts';
 
 type TargetInfo = Protocol.Target.TargetInfo;
 
@@ -60,6 +62,9 @@ interface RecordedTarget {
 
 const UPDATE_DELAY = 100;
 const CONTENT_PATIENCE = 500;
+/** Time for the pages to answer when a recording starts and when it ends, in milliseconds. */
+const START_PATIENCE = 10_000;
+const STOP_PATIENCE = 30_000;
 
 /** Transition types of navigations that no recorded step has caused. */
 const userTransitions: ReadonlySet<string> = new Set([
@@ -112,23 +117,26 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     this.#flow.overwrite(flow);
   }
 
+  /** Rejects when the page can't answer. */
   async start(): Promise<void> {
     if (this.#state !== 'new') {
       throw new Error('The session has started');
     }
     this.#state = 'started';
-    await requireBrowserPage(this.#pageTarget);
+    const limit = new TimeLimit(START_PATIENCE);
+    const inTime = <T>(work: Promise<T>) => whileResponsive(this.#pageTarget, work, limit);
+    await inTime(requireBrowserPage(this.#pageTarget));
     const client = await InjectedScript.get();
     this.#source = `${client};RorEzuvuRecorder.startRecording(${accessibilityFunctions}, ${this.#clientOptions()});`;
     const targetId = await this.#pageTarget.model(ChildTargetManager)?.getParentTargetId();
     this.#networkManager.addEventListener('ConditionsChanged', this.#appendNetworkStep, this);
-    const history = await this.#appendFirstSteps();
+    const history = await inTime(this.#appendFirstSteps());
     await this.#pageTarget.pageAgent().invoke_bringToFront();
     const recorded = this.#record(targetId || this.#pageTarget.id(), this.#pageTarget);
     Object.assign(recorded, history);
-    await recorded.isReady;
+    await inTime(recorded.isReady);
     TargetManager.instance().observeTargets(this);
-    await Promise.all([...this.#targets.values()].map(({isReady}) => isReady));
+    await inTime(Promise.all([...this.#targets.values()].map(({isReady}) => isReady)));
   }
 
   #clientOptions(): string {
@@ -300,6 +308,9 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
   // ---- Messages from the page
 
   #onBindingCalled(targetId: string, event: Protocol.Runtime.BindingCalledEvent): void {
+    if (this.#state === 'stopped') {
+      return;
+    }
     if (event.name === 'stopShortcut') {
       // The client has reported the keys that were pressed before the last one.
       this.#flow.removeLast(Number(event.payload) - 1);
@@ -340,15 +351,21 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
 
   /**
    * Resolves once recording has stopped in all frames and the last update is out. A busy page reports the user's last
-   * actions late, but before it confirms the end.
+   * actions late, but before it confirms the end. A page that shows a dialog has nothing to report, and stops later.
    */
   async stop(): Promise<void> {
     this.#networkManager.removeEventListener('ConditionsChanged', this.#appendNetworkStep, this);
     TargetManager.instance().unobserveTargets(this);
     try {
-      await Promise.all(
-        [...this.#targets.values()].map(({client}) => client.remove('RorEzuvuRecorder.stopRecording()')),
+      const limit = new TimeLimit(STOP_PATIENCE);
+      const removals = [...this.#targets.values()].map(({target, client}) =>
+        whileResponsive(target, client.remove('RorEzuvuRecorder.stopRecording()'), limit),
       );
+      for (const removal of await Promise.allSettled(removals)) {
+        if (removal.status === 'rejected') {
+          console.warn('The recording ended before the page did', removal.reason);
+        }
+      }
     } finally {
       this.#state = 'stopped';
       for (const {listeners} of this.#targets.values()) {

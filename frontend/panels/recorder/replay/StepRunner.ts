@@ -21,7 +21,7 @@ import {
 } from '../models/Schema.ts';
 import {maxTimeout} from '../models/SchemaUtils.ts';
 import {ActingFrame, type Handle, loadReplayClient} from './ActingFrame.ts';
-import {failureText, notFound, notReached, tookTooLong} from './failureTexts.ts';
+import {dialogText, failureText, notFound, notReached, tookTooLong} from './failureTexts.ts';
 import {Navigations} from './Navigations.ts';
 import {type Reason, TimeLimit} from './TimeLimit.ts';
 
@@ -93,26 +93,38 @@ export class StepRunner {
         throw new StepError(`Event type ${type} is not supported`);
       }
     }
-    const expected = step.assertedEvents?.length ?? 0;
     const press = isKeyStep(step) ? JSON.stringify([step.target ?? 'main', step.key]) : '';
     const held = this.#presses.get(press);
-    const target = held ? null : await this.#findTarget(step, new TimeLimit(timeout, this.#signal));
-    if (target) {
-      await this.#prepare(target.page);
-    }
-    // The time limit starts here, so that preparations on a busy computer don't count.
-    const limit = new TimeLimit(timeout, this.#signal);
-    const scene = held ?? (await this.#enter(target!, step, limit));
     this.#presses.delete(press);
+    const target: StepTarget = held?.frame ?? (await this.#findTarget(step, new TimeLimit(timeout, this.#signal)));
     try {
-      await limit.race(scene.navigations.ready(), () => tookTooLong(step, limit));
-      await this.#act(step, scene.frame, limit);
-      await scene.navigations.happened(step.type === StepType.Navigate ? Math.max(1, expected) : expected, limit);
-    } finally {
-      if (step.type === StepType.KeyDown && !expected) {
+      if (!held) {
+        await this.#prepare(target.page);
+      }
+      // The time limit starts here, so that preparations on a busy computer don't count.
+      const limit = new TimeLimit(timeout, this.#signal);
+      const scene = held ?? (await this.#enter(target, step, limit));
+      if (step.type === StepType.KeyDown && !step.assertedEvents?.length) {
         this.#presses.set(press, scene);
-      } else {
-        scene.navigations.dispose();
+      }
+      await this.#play(step, scene, limit);
+    } catch (error) {
+      // A page does nothing else meanwhile, whatever the step was waiting for.
+      const {openDialog} = target.page;
+      throw openDialog && error instanceof StepError ? new StepError(dialogText(openDialog)) : error;
+    }
+  }
+
+  async #play(step: Step, scene: Scene, limit: TimeLimit): Promise<void> {
+    const {frame, navigations} = scene;
+    const expected = step.assertedEvents?.length ?? 0;
+    try {
+      await limit.race(navigations.ready(), () => tookTooLong(step, limit));
+      await this.#act(step, frame, limit);
+      await navigations.happened(step.type === StepType.Navigate ? Math.max(1, expected) : expected, limit);
+    } finally {
+      if (![...this.#presses.values()].includes(scene)) {
+        navigations.dispose();
       }
     }
   }

@@ -16,7 +16,7 @@ export class TimeLimit {
   readonly #signal: AbortSignal;
   readonly #end: number;
 
-  constructor(milliseconds: number, signal: AbortSignal) {
+  constructor(milliseconds: number, signal = new AbortController().signal) {
     this.milliseconds = milliseconds;
     this.#signal = signal;
     this.#end = performance.now() + milliseconds;

@@ -1,8 +1,12 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Obstacle} from '../injected/aim.ts';
 import {MissingElementError} from '../models/replayErrors.ts';
 import type {Selector, Step} from '../models/Schema.ts';
 import type {TimeLimit} from './TimeLimit.ts';
+
+const MAX_MESSAGE_LENGTH = 200;
 
 const UIStrings = {
   /** @example {5000} time @example {#save, text/Save} selectors */
@@ -27,6 +31,9 @@ const UIStrings = {
   noNavigation: 'The page did not navigate within {time} ms',
   /** @example {https://shop.example/} url @example {net::ERR_CONNECTION_REFUSED} error */
   navigationFailed: 'Could not navigate to {url}: {error}',
+  /** @example {Delete this order?} message */
+  dialogOpen: 'The page shows a dialog, which has to be closed first: {message}',
+  leaveDialogOpen: 'The browser asks whether to leave the page, which has to be answered first',
   notAllowed: 'Not allowed to replay on vavezo:// URLs',
   /** @example {green} value */
   noOption: 'Could not find option "{value}"',
@@ -41,6 +48,12 @@ export function failureText(name: keyof typeof UIStrings, values: Record<string,
   const texts = Object.entries(values).map(([key, value]) => [key, String(value)]);
   return i18n.getLocalizedString(str_, UIStrings[name], Object.fromEntries(texts));
 }
+
+/** Why a page that shows a dialog does nothing else. */
+export const dialogText = ({type, message}: Protocol.Page.JavascriptDialogOpeningEvent) =>
+  type === 'beforeunload'
+    ? failureText('leaveDialogOpen')
+    : failureText('dialogOpen', {message: trimEndWithMaxLength(message, MAX_MESSAGE_LENGTH)});
 
 const textOf = (selectors: Selector[]) => selectors.map(selector => [selector].flat().join(' >> ')).join(', ');
 
