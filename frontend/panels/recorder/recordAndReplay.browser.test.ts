@@ -235,3 +235,16 @@ test('while the page shows a dialog, a recording ends with the click that led to
   const next = await startRecording();
   await next.session.stop();
 });
+
+test('a chosen file is no step, since a replay could not fill in its name', async () => {
+  const {page} = await attachToPage({'index.html': '<input type="file"><input name="text">'});
+  const {session} = await startRecording();
+  const {root} = await page.send('DOM.getDocument');
+  const {nodeId} = await page.send('DOM.querySelector', {nodeId: root.nodeId, selector: 'input'});
+  await page.send('DOM.setFileInputFiles', {nodeId, files: ['/tea.txt']});
+  expect(await page.evaluate('document.querySelector("input").value')).toBe('C:\\fakepath\\tea.txt');
+  await click(page, 'document.querySelector("[name=text]")');
+  await vi.waitUntil(() => session.cloneUserFlow().steps.at(-1)?.type === 'click');
+  expect(session.cloneUserFlow().steps.map(({type}) => type)).toEqual(['setViewport', 'navigate', 'click']);
+  await session.stop();
+});

@@ -28,7 +28,7 @@ const UIStrings = {
   includeNecessarySelectors: 'Choose CSS, Pierce or XPath: only these find every element.',
   startRecording: 'Start recording',
   whatIsRecorded:
-    'Clicks, keys, texts and navigations are recorded. Drags are not, and neither is hovering: for a menu that opens under the mouse, add a hover step afterwards.',
+    'Clicks, keys, texts and navigations are recorded. Drags and chosen files are not, and neither is hovering: for a menu that opens under the mouse, add a hover step afterwards.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/recorder/components/CreateRecordingView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);

@@ -170,7 +170,8 @@ export class RecordingClient {
   #onInput(event: Event): void {
     this.#updateInputTarget(event);
     const {element, selectors} = this.#inputTarget;
-    if (element instanceof HTMLInputElement && ['checkbox', 'radio'].includes(element.type)) {
+    // Switches are recorded as clicks. Of a chosen file, pages learn only the name, and nobody can fill that in.
+    if (element instanceof HTMLInputElement && ['checkbox', 'radio', 'file'].includes(element.type)) {
       return;
     }
     // The value of an editable list item is its number.
