@@ -185,7 +185,10 @@ function buildCookie(request: NetworkRequest, cookie: Cookie) {
 
 /** The phases in milliseconds. Missing phases are -1. */
 function buildTimings(request: NetworkRequest) {
-  const {startTime, responseReceivedTime, endTime, timing} = request;
+  const {startTime, timing} = request;
+  // An open WebSocket has lasted at least until its last frame.
+  const endTime = request.endTime === -1 ? request.lastFrameTime : request.endTime;
+  const responseTime = request.responseReceivedTime === -1 ? endTime : request.responseReceivedTime;
   const issueTime = request.issueTime();
   const queueing = issueTime < startTime ? Entry.toMilliseconds(startTime - issueTime) : -1;
   const phases = {blocked: queueing, dns: -1, ssl: -1, connect: -1, send: 0, wait: 0, receive: 0};
@@ -194,6 +197,7 @@ function buildTimings(request: NetworkRequest) {
     _blocked_proxy: undefined as number | undefined,
     // For requests of apps, only the start, the response and the end are known, but the format requires more phases.
     _coarse: timing ? undefined : true,
+    _unanswered: !timing && request.wasSent && request.responseReceivedTime === -1 ? true : undefined,
   };
 
   let sent = 0;
@@ -221,15 +225,15 @@ function buildTimings(request: NetworkRequest) {
       phases.send = Math.max(0, sendEnd - Math.max(connectEnd, dnsEnd, start));
     }
     sent = Math.max(sendEnd, connectEnd, sslEnd, dnsEnd, start, 0);
-  } else if (responseReceivedTime === -1) {
+  } else if (!request.wasSent) {
     phases.blocked = endTime === -1 ? -1 : Entry.toMilliseconds(Math.max(0, endTime - issueTime));
     return rounded({...phases, ...details});
   }
 
   const base = timing?.requestTime ?? startTime;
   const elapsed = (time: number) => (time === -1 ? 0 : Entry.toMilliseconds(time - base));
-  phases.wait = Math.max(0, elapsed(responseReceivedTime) - sent);
-  phases.receive = Math.max(0, elapsed(endTime) - elapsed(responseReceivedTime));
+  phases.wait = Math.max(0, elapsed(responseTime) - sent);
+  phases.receive = Math.max(0, elapsed(endTime) - elapsed(responseTime));
   return rounded({
     ...phases,
     ...details,

@@ -244,6 +244,7 @@ export class HARTimings extends HARBase {
     blocked_queueing: optionalNumber(this.raw._blocked_queueing),
     blocked_proxy: optionalNumber(this.raw._blocked_proxy),
     coarse: this.raw._coarse === true,
+    unanswered: this.raw._unanswered === true,
     workerStart: optionalNumber(this.raw._workerStart),
     workerReady: optionalNumber(this.raw._workerReady),
     workerFetchStart: optionalNumber(this.raw._workerFetchStart),

@@ -249,13 +249,16 @@ function numberOf({id}: HARPage): number {
 function setupCoarseTiming(request: NetworkRequest, entry: HAREntry): void {
   const {time, timings, response} = entry;
   const after = (milliseconds: number) => request.issueTime() + milliseconds / 1000;
-  const queueing = timings.customAsNumber('blocked_queueing') ?? 0;
-  request.setConnectTimingFromExtraInfo({requestTime: after(queueing)});
-  // Without the time of the response, the whole duration counts as blocked.
+  // If the request was never sent, its whole duration counts as blocked.
   const wasQueuedOnly = timings.blocked === timings.custom.get('blocked_queueing');
   const hasResponse = response.status || timings.wait > 0 || entry.customAsArray('webSocketMessages')?.length;
-  if (wasQueuedOnly && hasResponse) {
-    request.responseReceivedTime = after(Math.max(timings.blocked ?? 0, 0) + timings.wait);
+  const isUnanswered = timings.custom.get('unanswered') === true;
+  if (wasQueuedOnly && (hasResponse || isUnanswered)) {
+    const queueing = Math.max(timings.blocked ?? 0, 0);
+    request.setConnectTimingFromExtraInfo({requestTime: after(queueing)});
+    if (!isUnanswered) {
+      request.responseReceivedTime = after(queueing + timings.wait);
+    }
   }
   request.endTime = after(time);
 }

@@ -271,6 +271,19 @@ test('a WebSocket that could not connect has the time of its error', () => {
   expect(Math.abs(request.frames()[0].time - Date.now() / 1000)).toBeLessThan(60);
 });
 
+test('an app sends its requests at once, a browser when it has a connection', () => {
+  startRequest(peer, 'app');
+  startRequest(peer, 'browser', {initialPriority: 'High'});
+  expect(started.map(({wasSent}) => wasSent)).toEqual([true, false]);
+  peer.emit('Network.requestWillBeSentExtraInfo', {
+    requestId: 'browser',
+    associatedCookies: [],
+    headers: {},
+    connectTiming: {requestTime: 100.1},
+  });
+  expect([started[1].wasSent, started[1].startTime]).toEqual([true, 100.1]);
+});
+
 test('a response that is reported after its end has the time at which its headers arrived', () => {
   startRequest(peer, 'r', {timestamp: 100});
   const timing = {requestTime: 100, receiveHeadersEnd: 500} as Protocol.Network.ResourceTiming;
@@ -306,6 +319,7 @@ test('a WebSocket collects its frames, empty ones and those of a forgotten socke
     {type: 'error', time: 1009, text: 'broken', opCode: -1, mask: false},
   ]);
   expect([socket.statusCode, socket.protocol, socket.finished, socket.duration]).toEqual([101, 'websocket', true, 5]);
+  expect(socket.latency, 'the time of the handshake, not of the last frame').toBe(1);
   expect(old.frames()).toHaveLength(1);
   expect(started).toHaveLength(2);
 });

@@ -410,6 +410,10 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     request.hasNetworkData = true;
     this.#applyRequest(request, reported);
     request.setIssueTime(time, Reported.timeOfDay(event.wallTime));
+    if (reported.initialPriority === undefined) {
+      // Only browsers have priorities, and only they report separately when a request leaves.
+      request.markAsSent();
+    }
     request.setResourceType(typeNamed(type));
     if (reported.trustTokenParams) {
       request.setTrustTokenParams(reported.trustTokenParams);
@@ -612,6 +616,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       request.requestMethod = 'GET';
       request.setRequestHeaders(this.headersMapToHeadersArray(event.request.headers));
       request.setIssueTime(timeOf(event.timestamp), Reported.timeOfDay(event.wallTime));
+      request.markAsSent();
       this.#update(request);
     }
   }
@@ -650,15 +655,16 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     let request = this.#requestOf(event);
     if (!request && event.url) {
       // The socket was opened before the backend began to record, but this event contains its URL.
-      request = this.#startConnection(event.requestId, event.url, undefined, resourceTypes.WebSocket, socket =>
-        socket.setIssueTime(time, time),
-      );
+      request = this.#startConnection(event.requestId, event.url, undefined, resourceTypes.WebSocket, socket => {
+        socket.setIssueTime(time, time);
+        socket.responseReceivedTime = time;
+      });
     }
     if (request) {
       // Frames without data are reported without a response.
       const {opcode = 1, mask = false, payloadData} = event.response ?? {};
       request.addProtocolFrame({opcode, mask, payloadData: textOf(payloadData)}, time, sent);
-      request.responseReceivedTime = time;
+      request.lastFrameTime = time;
       this.#update(request);
     }
   }
@@ -668,7 +674,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     if (request) {
       setMissingIssueTime(request, event.timestamp);
       request.addProtocolFrameError(event.errorMessage, event.timestamp);
-      request.responseReceivedTime = event.timestamp;
+      request.lastFrameTime = event.timestamp;
       this.#update(request);
     }
   }

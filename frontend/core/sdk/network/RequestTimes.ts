@@ -8,10 +8,12 @@ import {RequestFacts} from './RequestFacts.ts';
 export abstract class RequestTimes extends RequestFacts {
   #issueTime = -1;
   #issueWallTime = 0;
-  /** When the connection was asked for, if the browser's network service has reported it. */
+  /** When the network service began to work on the request. It only reports this when it sends the request. */
   #connectTime = -1;
-  /** When the backend reported the response or the last frame. */
+  /** When the backend reported the response. */
   #responseReportedTime = -1;
+  /** When the last frame of a WebSocket was sent or received. */
+  lastFrameTime = -1;
   #endTime = -1;
   #timing?: Protocol.Network.ResourceTiming;
   #transferSize = 0;
@@ -38,6 +40,16 @@ export abstract class RequestTimes extends RequestFacts {
     return Math.max(requestTime, this.#issueTime);
   }
 
+  /** False while the request still waits for a connection, or if it has never got one. */
+  get wasSent(): boolean {
+    return this.#connectTime !== -1 || this.responseReceivedTime !== -1;
+  }
+
+  /** For backends that don't report when they send a request. Call it after `setIssueTime`. */
+  markAsSent(): void {
+    this.#connectTime = this.#issueTime;
+  }
+
   setConnectTimingFromExtraInfo(connectTiming: Protocol.Network.ConnectTiming | undefined): void {
     this.#connectTime = connectTiming?.requestTime ?? this.#connectTime;
   }
@@ -55,7 +67,7 @@ export abstract class RequestTimes extends RequestFacts {
     this.dispatchEventToListeners('TimingChanged');
   }
 
-  /** The time at which the response or the last frame arrived. */
+  /** The time at which the response arrived. */
   get responseReceivedTime(): number {
     const {timing} = this;
     const measured = timing && timing.receiveHeadersEnd >= 0 ? headersReceivedTime(timing) : Infinity;

@@ -35,17 +35,18 @@ function rangesOf(
 it.each<[string, Parameters<typeof rangesOf>[0], string[]]>([
   [
     'answered',
-    {issued: 10, responseReceivedTime: 10.2, endTime: 10.3},
-    ['total 0 300', 'blocking 0 200', 'receiving 200 300'],
+    {issued: 10, wasSent: true, responseReceivedTime: 10.2, endTime: 10.3},
+    ['total 0 300', 'waiting 0 200', 'receiving 200 300'],
   ],
   [
     'still received',
-    {issued: 10, responseReceivedTime: 10.2},
-    ['total 0 open', 'blocking 0 200', 'receiving 200 open'],
+    {issued: 10, wasSent: true, responseReceivedTime: 10.2},
+    ['total 0 open', 'waiting 0 200', 'receiving 200 open'],
   ],
-  ['waiting', {issued: 10}, ['total 0 open', 'blocking 0 open']],
-  ['failed without an answer', {issued: 10, endTime: 11.5}, ['total 0 1500', 'blocking 0 1500']],
-  ['connecting', {issued: 10, startTime: 10.1}, ['total 0 open', 'blocking 0 100', 'connecting 100 open']],
+  ['without a connection', {issued: 10}, ['total 0 open', 'blocking 0 open']],
+  ['refused', {issued: 10, endTime: 11.5}, ['total 0 1500', 'blocking 0 1500']],
+  ['sent late', {issued: 10, wasSent: true, startTime: 10.1}, ['total 0 open', 'blocking 0 100', 'waiting 100 open']],
+  ['never answered', {issued: 10, wasSent: true, endTime: 11.5}, ['total 0 1500', 'waiting 0 1500']],
   ['without any time', {issued: NEVER}, ['total -10000 open', 'blocking -10000 open']],
 ])('cuts a request without a timing record in phases: %s', (_, request, ranges) => {
   expect(rangesOf(request)).toEqual(ranges);

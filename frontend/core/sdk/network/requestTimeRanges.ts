@@ -66,17 +66,19 @@ export function calculateRequestTimeRanges(request: NetworkRequest, navigationSt
 
   if (!timing) {
     const start = issueTime !== -1 ? issueTime : startTime !== -1 ? startTime : 0;
-    const wasIssuedBefore = issueTime !== -1 && startTime !== -1 && issueTime !== startTime;
-    const hasResponse = responseReceivedTime !== -1;
     const end = endTime === -1 ? Number.MAX_VALUE : endTime;
+    const response = responseReceivedTime === -1 ? end : responseReceivedTime;
+    const sent = request.wasSent ? Math.min(Math.max(start, startTime), response) : response;
     add('total', start, Math.max(start, end));
-    if (!hasResponse && !wasIssuedBefore) {
-      add('blocking', start, end);
-      return ranges;
+    if (sent > start || !request.wasSent) {
+      add('blocking', start, sent);
     }
-    const middle = hasResponse ? responseReceivedTime : startTime;
-    add('blocking', start, middle);
-    add(hasResponse ? 'receiving' : 'connecting', middle, end);
+    if (request.wasSent) {
+      add('waiting', sent, response);
+    }
+    if (responseReceivedTime !== -1) {
+      add('receiving', response, end);
+    }
     return ranges;
   }
 

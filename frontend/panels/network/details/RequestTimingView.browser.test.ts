@@ -50,9 +50,8 @@ it('lists the phases of a request and what its server measured, with the totals 
     'Label|Waterfall|Duration',
     'Queued at 0 μs',
     'Started at 0 μs',
-    'Connection Start||DURATION',
-    'Stalled||200.00 ms',
     'Request/Response||DURATION',
+    'Waiting for server response||200.00 ms',
     'Content Download||100.00 ms',
     'Explanation||300.00 ms',
     '',
@@ -67,7 +66,7 @@ it('lists the phases of a request and what its server measured, with the totals 
     ...[style.left, style.right].map(parseFloat).map(Math.round),
   ]);
   expect(bars).toEqual([
-    ['blocking', 0, 33],
+    ['waiting', 0, 33],
     ['receiving', 67, 0],
     ['server-timing', 93, 0],
     ['server-timing', 73, 0],

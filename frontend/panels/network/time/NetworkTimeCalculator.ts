@@ -223,7 +223,7 @@ export class NetworkTransferTimeCalculator extends NetworkTimeCalculator {
 
   protected override upperBound(request: NetworkRequest): number {
     // An open WebSocket has no end, but its frames have times.
-    return Math.max(request.endTime, request.responseReceivedTime);
+    return Math.max(request.endTime, request.responseReceivedTime, request.lastFrameTime);
   }
 }
 
