@@ -296,6 +296,15 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const reopened = await Page.find(host, display, 'environment.html');
     await reopened.sees('NVRA_ROREZUVU_TOKEN');
     expect(await reopened.evaluate(isDark)).toBe(true);
+
+    const ownPage = await Page.find(host, display, 'window=1');
+    expect(await ownPage.evaluate(`localStorage.getItem('theme')`), 'for the next start').toBe('dark');
+    await main.evaluate(`localStorage.setItem('ui-theme', '"systemPreferred"')`);
+    await shell.openWelcome();
+    for (const page of [main, ownPage, reopened]) {
+      await vi.waitFor(async () => expect(await page.evaluate(isDark)).toBe(false), WAIT);
+    }
+    expect(await ownPage.evaluate(`localStorage.getItem('theme')`)).toBeNull();
   });
 
   test('a window that is larger than the screen fills it, so that all of it can be reached', async () => {

@@ -57,6 +57,20 @@ test('rorezuvu_app shows the messages and requests of a page, of its frame from 
   expect(problems).toEqual([]);
 });
 
+test.each([
+  ['"dark"', 'light', 'rgb(41, 42, 45)'],
+  ['"default"', 'dark', 'rgba(0, 0, 0, 0)'],
+  ['"systemPreferred"', 'dark', 'rgb(41, 42, 45)'],
+  [null, 'light', 'rgba(0, 0, 0, 0)'],
+] as const)('with the theme %s on a %s system, a page has its colour before it runs', async (theme, system, colour) => {
+  const context = await workbench.browser.newContext({colorScheme: system});
+  const page = await context.newPage();
+  await page.addInitScript(value => value && localStorage.setItem('ui-theme', value), theme);
+  await page.route('**/*.js', route => route.abort());
+  await page.goto(`http://${workbench.program.address}/rorezuvu/rn_keldra.html`);
+  expect(await page.evaluate('getComputedStyle(document.body).backgroundColor')).toBe(colour);
+});
+
 async function serviceWorker(): Promise<string> {
   const site = await workbench.openSite('basic');
   await site.evaluate("navigator.serviceWorker.register('serviceWorker.js')");

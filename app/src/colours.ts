@@ -3,9 +3,14 @@ export function setDark(isDark: boolean): void {
   document.documentElement.classList.toggle('theme-with-dark-background', isDark);
 }
 
+const darkSystem = matchMedia('(prefers-color-scheme: dark)');
+
+export function isSystemDark(): boolean {
+  return darkSystem.matches;
+}
+
 /** Follows the light or dark theme of the system, also when that changes. */
 export function followSystemColours(): void {
-  const dark = matchMedia('(prefers-color-scheme: dark)');
-  setDark(dark.matches);
-  dark.addEventListener('change', () => setDark(dark.matches));
+  setDark(isSystemDark());
+  darkSystem.addEventListener('change', () => setDark(isSystemDark()));
 }

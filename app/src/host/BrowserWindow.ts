@@ -414,7 +414,7 @@ export class BrowserWindow
         break;
       case 'dark':
         this.#isDark = message.isDark;
-        this.#tellWindow(message);
+        this.#tellWindow({...message, isMainTheme: !this.#options.parent});
         this.emit('theme-changed');
         break;
       default:

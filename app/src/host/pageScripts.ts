@@ -184,6 +184,5 @@ export function watchPage(binding: string, isMac: boolean): void {
     new MutationObserver(lookAtTitle).observe(document.head, {childList: true, characterData: true, subtree: true});
     new MutationObserver(lookAtColours).observe(document.documentElement, {attributeFilter: ['class']});
   });
-  // Wait a moment: dark pages start out light.
-  addEventListener('load', () => setTimeout(lookAtColours, 500));
+  addEventListener('load', lookAtColours);
 }

@@ -32,7 +32,7 @@ export type ToWindow =
   | {type: 'menus'; menus: DrawnMenu[]}
   | {type: 'title'; title: string}
   | {type: 'background'; color: string}
-  | {type: 'dark'; isDark: boolean}
+  | {type: 'dark'; isDark: boolean; isMainTheme: boolean}
   /** A key that the page in the frame didn't use, or any key while a menu is open. */
   | {type: 'key'; key: Key}
   /** The page in the frame has lost the focus, maybe to another window. */

@@ -1,4 +1,4 @@
-import {followSystemColours, setDark} from '../../colours.ts';
+import {isSystemDark, setDark} from '../../colours.ts';
 import {MenuBar} from './MenuBar.ts';
 import {focusMessageBox, showMessageBox} from './messageBox.ts';
 import type {FromWindow, Key, ToWindow} from './messages.ts';
@@ -11,12 +11,23 @@ const globals = globalThis as typeof globalThis & {
 };
 const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3];
 const RESIZE_SETTLED_MS = 250;
+/** Where the theme of the main window's page is stored while it isn't the system's. */
+const THEME = 'theme';
 
 const page = document.querySelector('iframe')!;
 const menuBar = new MenuBar(document.querySelector('#menu-bar')!, tell);
 
 function tell(message: FromWindow): void {
   globals.tell?.(JSON.stringify(message));
+}
+
+/** For the next start, when this window is shown before its page. */
+function rememberTheme(isDark: boolean): void {
+  if (isDark === isSystemDark()) {
+    localStorage.removeItem(THEME);
+  } else {
+    localStorage.setItem(THEME, isDark ? 'dark' : 'light');
+  }
 }
 
 /** Keys go to the page, but to a message box as long as one is open. */
@@ -39,6 +50,9 @@ globals.receive = message => {
       break;
     case 'dark':
       setDark(message.isDark);
+      if (message.isMainTheme) {
+        rememberTheme(message.isDark);
+      }
       break;
     case 'key':
       menuBar.takeKey(message.key);
@@ -113,5 +127,7 @@ addEventListener('resize', () => {
   resized = setTimeout(() => tell({type: 'resized', width: outerWidth, height: outerHeight}), RESIZE_SETTLED_MS);
 });
 
-followSystemColours();
+// The page tells its theme once it has loaded, and whenever that changes.
+const remembered = localStorage.getItem(THEME);
+setDark(remembered ? remembered === 'dark' : isSystemDark());
 tell({type: 'ready'});
