@@ -1,5 +1,5 @@
 import type {Page} from 'playwright';
-import {expect, test} from 'vitest';
+import {expect, test, vi} from 'vitest';
 import {connectApp} from './peers.ts';
 import {startProgramAndBrowser} from './programAndBrowser.ts';
 
@@ -17,9 +17,9 @@ async function open(runtimeId: string, problems: string[], language = 'en-US'): 
 }
 
 test.each([
-  ['en-US', 'Welcome'],
-  ['zh', '欢迎'],
-])('in %s the page opens with "%s" and shows how apps connect', async (language, title) => {
+  ['en-US', 'Welcome', 'Network', 'No app is shown'],
+  ['zh', '欢迎', '网络', '未显示任何应用'],
+])('in %s the page opens with "%s" and shows how apps connect', async (language, title, network, empty) => {
   const problems: string[] = [];
   const page = await open('welcome', problems, language);
   await page.getByRole('tab', {name: title}).waitFor();
@@ -29,6 +29,10 @@ test.each([
   expect(
     await image.evaluate((element: HTMLImageElement) => element.decode().then(() => element.naturalWidth)),
   ).toBeGreaterThan(0);
+  // The Console is in the drawer.
+  await page.getByText(empty).waitFor();
+  await page.getByRole('tab', {name: network}).click();
+  await vi.waitFor(async () => expect(await page.getByText(empty).count()).toBe(2));
   expect(problems).toEqual([]);
 });
 

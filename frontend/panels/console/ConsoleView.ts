@@ -12,6 +12,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {RequestResolver} from '#models/logs/RequestResolver.ts';
+import {isWelcomePage, noAppHint} from '#panels/rn_welcome/forward/noAppHint.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {isScrolledToBottom} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
@@ -154,6 +155,12 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     const contents = new VBox();
     this.#splitWidget.setMainWidget(contents);
 
+    if (isWelcomePage()) {
+      const {header, text} = noAppHint();
+      const hint = contents.element.createChild('p', 'console-no-app');
+      hint.createChild('strong').textContent = header;
+      hint.append(text);
+    }
     contents.element.append(this.#messagesElement);
     this.#messagesElement.id = 'console-messages';
     this.#messagesElement.classList.add('monospace');

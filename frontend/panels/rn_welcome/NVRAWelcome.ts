@@ -7,6 +7,7 @@ import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {html, live, nothing, render, svg, type TemplateResult} from '#ui/lit/lit.ts';
+import {isWelcomePage} from './forward/noAppHint.ts';
 import {
   addressOfApp,
   type ConnectedApp,
@@ -347,11 +348,6 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
 
 const connectedIn = (state: PairingState | null): ConnectedApp[] =>
   state?.runtimes?.filter(({connected}) => connected) ?? [];
-
-/** Whether the page waits for an app instead of showing one. */
-function isWelcomePage(): boolean {
-  return new URLSearchParams(location.search).get('ws')?.endsWith('/cdp/welcome') ?? false;
-}
 
 function isTokenWithheld({requirePairing, pairingToken}: PairingState): boolean {
   return Boolean(requirePairing) && pairingToken === undefined;

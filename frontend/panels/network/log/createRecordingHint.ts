@@ -1,6 +1,7 @@
 import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments, RNExperimentName} from '#core/root/Runtime.ts';
+import {isWelcomePage, noAppHint} from '#panels/rn_welcome/forward/noAppHint.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
@@ -21,6 +22,12 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** The empty state of the log, which explains how to record requests. */
 export function createRecordingHint(isRecording: boolean): EmptyWidget {
+  if (isWelcomePage()) {
+    const {header, text} = noAppHint();
+    const hint = new EmptyWidget(header, text);
+    hint.element.classList.add('network-status-pane');
+    return hint;
+  }
   const actionId = isRecording ? 'inspector-main.reload' : 'network.toggle-recording';
   const registry = ActionRegistry.instance();
   // An app has no page to reload.
