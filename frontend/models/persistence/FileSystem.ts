@@ -242,6 +242,11 @@ export class FileSystem extends ProjectStore {
     this.#manager.removeFileSystem(this.#fileSystem);
   }
 
+  /** Whether the folder has this file, even if it isn't listed yet. The path is as for `addFile`. */
+  async hasStoredFile(path: string): Promise<boolean> {
+    return (await this.#fileSystem.requestFileBlob(`/${path}`)) !== null;
+  }
+
   /** The path is encoded and doesn't start with a slash. */
   addFile(path: string, content?: string, isBase64 = false): UISourceCode {
     const url = this.fileSystemBaseURL + path;

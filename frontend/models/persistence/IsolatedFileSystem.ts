@@ -29,6 +29,9 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const {encodedPathToRawPathString: toRaw, rawPathToEncodedPathString: toEncoded} = ParsedURL;
 
+/** File managers create these in each folder that they show. */
+const FILE_OF_THE_DESKTOP = /\/(?:\.DS_Store|Thumbs\.db|desktop\.ini)$/i;
+
 /** A folder to which the host gives access. */
 export class IsolatedFileSystem extends PlatformFileSystem {
   readonly #manager: IsolatedFileSystemManager;
@@ -250,12 +253,20 @@ export class IsolatedFileSystem extends PlatformFileSystem {
     this.#excludedFoldersSetting.set(others);
   }
 
-  /** The path is relative to the folder and starts with a slash. Everything in an excluded folder is excluded, too. */
+  /**
+   * The path is relative to the folder and starts with a slash. Everything in an excluded folder is excluded, too.
+   * Overrides are stored below their host by the paths of their URLs, which may contain any name.
+   */
   override isFileExcluded(path: string): boolean {
     const rawPath = toRaw(path);
+    const isOverrides = this.type() === 'overrides';
+    if (isOverrides && FILE_OF_THE_DESKTOP.test(rawPath)) {
+      return true;
+    }
+    const testedPath = isOverrides ? rawPath.replace(/^(\/[^/]*\/).*/s, '$1') : rawPath;
     return (
-      [...this.#excludedFolders].some(folder => rawPath.startsWith(toRaw(folder))) ||
-      Boolean(this.#manager.workspaceFolderExcludePatternSetting().asRegExp()?.test(rawPath))
+      [...this.#excludedFolders].some(folder => testedPath.startsWith(toRaw(folder))) ||
+      Boolean(this.#manager.workspaceFolderExcludePatternSetting().asRegExp()?.test(testedPath))
     );
   }
 

@@ -197,6 +197,12 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     try {
       const path = this.encodedPathFromUrl(uiSourceCode.url());
       this.#networkFilesByEncodedPath.set(path, uiSourceCode);
+      if (await this.#project?.hasStoredFile(path)) {
+        // It comes from another window and stays as it is. What was edited here is linked with it as unsaved text.
+        this.#savingForOverrides.delete(uiSourceCode);
+        this.#project?.addFile(path);
+        return;
+      }
       const [folder, name] = splitPath(path);
       const {content, isEncoded} = await uiSourceCode.requestContent();
       // If the target no longer has the body, the override starts as an empty file for the user to fill.
@@ -225,8 +231,13 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       if (existing || !this.#project) {
         return existing;
       }
+      const [folder] = splitPath(this.encodedPathFromUrl(url, true));
+      const path = `${folder}/${HEADERS_FILENAME}`;
+      if (await this.#project.hasStoredFile(path)) {
+        return this.#project.addFile(path);
+      }
       userMetrics.actionTaken(Action.HeaderOverrideFileCreated);
-      return this.#project.createFile(splitPath(this.encodedPathFromUrl(url, true))[0], HEADERS_FILENAME, '');
+      return this.#project.createFile(folder, HEADERS_FILENAME, '');
     });
   }
 
@@ -426,6 +437,8 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
         return;
       }
       await Promise.all([this.#removeBindingOf(networkFile), this.#removeBindingOf(storedFile)]);
+      // Linking compares the two texts, so that no edit is lost.
+      await storedFile.requestContent();
       // Meanwhile, overrides may have been disabled or the file deleted.
       if (!this.#active || this.#storedFileOf(networkFile) !== storedFile) {
         return;

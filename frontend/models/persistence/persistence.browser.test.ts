@@ -77,6 +77,45 @@ test('stored overrides survive a second grant of the folder, and forgetting it',
   expect((await (await fileAt('file:///overrides/h/a.js')).requestContent()).content).toBe('kept');
 });
 
+test('overrides with names that a workspace folder leaves out apply again after the folder was chosen anew', async () => {
+  const site = {
+    'index.html': '<script src="node_modules/lib.js"></script>',
+    'node_modules/lib.js': 'var from = "server"',
+  };
+  const {page} = await attachToPage(site);
+  const file = await fileAt(`${page.origin}/node_modules/lib.js`);
+  await models.overrides.setupAndStartLocalOverrides(file, async () => {});
+  await vi.waitUntil(() => models.persistence.binding(file));
+  file.setWorkingCopy('var from = "disk"');
+  file.commitWorkingCopy();
+  models.overrides.project()!.remove();
+  await sandbox.directory('.git', {create: true});
+  await sandbox.write('.git/config', new Blob(['']));
+
+  await models.fileSystemManager.addFileSystem('overrides');
+  const received = () => page.evaluate("fetch('node_modules/lib.js').then(response => response.text())");
+  await expect.poll(received).toBe('var from = "disk"');
+  const names = [...models.overrides.project()!.uiSourceCodes()].map(stored => stored.name());
+  expect(names).toEqual(['lib.js']);
+});
+
+test("an override that another window has stored is linked, and neither window's text is lost", async () => {
+  const {page} = await attachToPage({'index.html': '<script src="a.js"></script>', 'a.js': '"server"'});
+  const file = await fileAt(`${page.origin}/a.js`);
+  await models.overrides.setupNewWorkspace();
+  const host = models.overrides.rawPathFromUrl(file.url()).split('/')[0];
+  await sandbox.directory(host, {create: true});
+  await sandbox.write(`${host}/a.js`, new Blob(['"other window"']));
+  file.setWorkingCopy('"edited"');
+  file.commitWorkingCopy();
+  const {fileSystem} = await vi.waitUntil(() => models.persistence.binding(file));
+  expect([fileSystem.name(), fileSystem.content(), fileSystem.workingCopy()]).toEqual([
+    'a.js',
+    '"other window"',
+    '"edited"',
+  ]);
+});
+
 test('files are created, written, renamed and deleted in the folder', async () => {
   const project = await addWorkspaceFolder({'node_modules/x.js': '', 'build/y.js': ''});
   const files = [await project.createFile('新', null, 'a long text'), await project.createFile('新', null, '')];
