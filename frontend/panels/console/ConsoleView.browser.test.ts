@@ -1,5 +1,5 @@
 import {afterEach, describe, expect, it, vi} from 'vitest';
-import {page, userEvent} from 'vitest/browser';
+import {cdp, page, userEvent} from 'vitest/browser';
 import {Console} from '#core/common/events/Console.ts';
 import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
@@ -356,6 +356,65 @@ describe('the list', () => {
     selection.extend(textIn(299), 5);
     const lines = viewport.selectedText()!.split('\n');
     expect([lines.length, lines[0], lines[1], lines.at(-1)]).toEqual([290, 'ry 10', 'entry 11', 'entry']);
+  });
+
+  /** Scrolls step by step, so that each row comes into view. */
+  const scrollThrough = async ({view: {viewport}}: Shown, end: 'top' | 'bottom') => {
+    viewport.setStickToBottom(false);
+    for (let top = -1; top !== viewport.element.scrollTop; ) {
+      top = viewport.element.scrollTop;
+      viewport.element.scrollTop += (end === 'top' ? -1 : 1) * viewport.visibleHeight();
+      await frame();
+    }
+  };
+
+  it('has elements for few of the rows that it has shown', async () => {
+    const shown = await showConsole();
+    const count = async () => {
+      await cdp().send('HeapProfiler.collectGarbage');
+      return (await cdp().send('Memory.getDOMCounters')).nodes;
+    };
+    const before = await count();
+    fill(shown, 3000);
+    await settled(shown, 3000);
+    await scrollThrough(shown, 'top');
+    expect(await count()).toBeLessThan(before + 3000);
+  });
+
+  it('shows rows as the user left them when they come back, also after their page has gone', async () => {
+    const shown = await showConsole({'preserve-console-log': true});
+    const {page: inspected, target} = await attachToPage({'index.html': ''});
+    const contextId = () => target.model(RuntimeModel)!.executionContexts()[0]?.uniqueId;
+    const firstContextId = contextId();
+    await inspected.evaluate(`
+      console.log({open: {deep: 1}});
+      console.log(new Error('outer', {cause: new Error('inner')}));
+      console.log(function add(a, b) {}.bind(null));
+    `);
+    await settled(shown, 3);
+    const [opened, ...others] = shown.view.viewport.renderedItems;
+    const contents = () => [opened, ...others].map(row => row.element().deepTextContent());
+    const tree = opened.element().querySelector('.console-view-object-properties-section')!.shadowRoot!;
+    tree.querySelector('li')!.click();
+    await expect
+      .poll(contents)
+      .toEqual([
+        expect.stringContaining('deep: 1'),
+        expect.stringContaining('Caused by: Error: inner'),
+        expect.stringContaining('add(a, b)'),
+      ]);
+    const [openedElement, ...otherElements] = [opened, ...others].map(row => row.element());
+    const before = contents();
+
+    fill(shown); // These entries are older, so they come first.
+    await settled(shown, 303);
+    await scrollThrough(shown, 'top');
+    await inspected.send('Page.reload');
+    await expect.poll(contextId).not.toBe(firstContextId);
+    await scrollThrough(shown, 'bottom');
+    await expect.poll(contents).toEqual(before);
+    expect(opened.element()).toBe(openedElement);
+    expect(otherElements.filter(element => element.isConnected)).toEqual([]);
   });
 
   it('is walked by keys', async () => {

@@ -13,7 +13,6 @@ import {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {RequestResolver} from '#models/logs/RequestResolver.ts';
 import {isWelcomePage, noAppHint} from '#panels/rn_welcome/forward/noAppHint.ts';
-import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {isScrolledToBottom} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
@@ -39,7 +38,7 @@ import {ConsoleCommand} from './rows/ConsoleCommand.ts';
 import {ConsoleCommandResult} from './rows/ConsoleCommandResult.ts';
 import {ConsoleGroupViewMessage} from './rows/ConsoleGroupViewMessage.ts';
 import {ConsoleTableMessageView} from './rows/ConsoleTableMessageView.ts';
-import {ConsoleViewMessage, defaultConsoleRowHeight, MaxLengthForLinks} from './rows/ConsoleViewMessage.ts';
+import {ConsoleViewMessage, defaultConsoleRowHeight} from './rows/ConsoleViewMessage.ts';
 import {rowStyles} from './rows/rowStyles.ts';
 import {exportText, saveConsole} from './saveConsole.ts';
 
@@ -95,7 +94,6 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   readonly #messagesElement: HTMLElement;
   readonly #messagesCountElement: HTMLElement;
 
-  readonly #linkifier = new Linkifier(MaxLengthForLinks);
   readonly #requestResolver = new RequestResolver();
   readonly #issueResolver = new IssueResolver();
   readonly #timestampsSetting = moduleSetting<boolean>('console-timestamps-enabled');
@@ -335,22 +333,14 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   }
 
   createViewMessage(message: ConsoleMessage): ConsoleViewMessage {
-    const linkifier = this.#linkifier;
     const requests = this.#requestResolver;
     const issues = this.#issueResolver;
     const onResize = this.#onMessageResized;
     if (message.isGroupStartMessage()) {
-      return new ConsoleGroupViewMessage(
-        message,
-        linkifier,
-        requests,
-        issues,
-        () => this.updateMessageList(),
-        onResize,
-      );
+      return new ConsoleGroupViewMessage(message, requests, issues, () => this.updateMessageList(), onResize);
     }
     const rowClass = ROW_CLASSES.get(message.type) ?? ConsoleViewMessage;
-    return new rowClass(message, linkifier, requests, issues, onResize);
+    return new rowClass(message, requests, issues, onResize);
   }
 
   #messageUpdated(message: ConsoleMessage): void {
@@ -382,15 +372,18 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
 
   consoleCleared(): void {
     const hadFocus = this.viewport.element.hasFocus();
+    const rows = [...this.#list.consoleMessages, ...this.#list.visibleViewMessages];
     this.#visibility.clear();
     this.#list.clear();
     this.search.listCleared();
     this.sidebar.clear();
     this.#pendingSidebarMessages = [];
     this.updateMessageList();
+    for (const row of rows) {
+      row.dispose();
+    }
     this.prompt.clearAutocomplete();
     this.viewport.setStickToBottom(true);
-    this.#linkifier.reset();
     this.filter.clear();
     this.#requestResolver.clear();
     if (hadFocus) {

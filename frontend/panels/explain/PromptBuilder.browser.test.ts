@@ -12,7 +12,6 @@ import {bindWorkspace} from '#testing/bindWorkspace.ts';
 import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {setUpPage} from '#testing/page.ts';
 import {attachToPage} from '#testing/realTargets.ts';
-import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {formatRelatedCode, lineWhitespace, PromptBuilder, SourceType} from './PromptBuilder.ts';
 
 beforeEach(() => {
@@ -31,7 +30,7 @@ async function failingPage(script: string): Promise<{row: ConsoleViewMessage; me
   await page.evaluate('start()');
   const model = target.model(ConsoleModel)!;
   const message = await vi.waitUntil(() => model.messages().find(({level}) => level === 'error'));
-  const row = new ConsoleViewMessage(message, new Linkifier(), new RequestResolver(), new IssueResolver(), () => {});
+  const row = new ConsoleViewMessage(message, new RequestResolver(), new IssueResolver(), () => {});
   document.body.append(row.element());
   return {row, message};
 }

@@ -93,6 +93,8 @@ export class ConsoleMessage {
   readonly #affectedResources?: AffectedResources;
   readonly category?: Protocol.Log.LogEntryCategory;
   readonly isCookieReportIssue: boolean;
+  /** This call of `console.clear` has removed nothing, as the log is preserved. */
+  isClearPrevented = false;
   /** The frame of the app in which a logpoint or a breakpoint's condition ran. */
   readonly stackFrameWithBreakpoint: Protocol.Runtime.CallFrame | null = null;
   readonly #breakpointKind: BreakpointKind | null = null;

@@ -135,6 +135,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   addMessage(message: ConsoleMessage): void {
     message.setPageLoadSequenceNumber(this.#pageLoadSequenceNumber);
     if (message.source === 'console-api' && message.type === 'clear') {
+      message.isClearPrevented = moduleSetting<boolean>('preserve-console-log').get();
       this.clearIfNecessary();
     }
     this.#messages.push(message);

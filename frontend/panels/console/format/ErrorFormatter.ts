@@ -46,7 +46,7 @@ export class ErrorFormatter {
     const nodes: Array<Node | string> = [];
     for (let current: RemoteObject | undefined = error; current; ) {
       const remoteError = RemoteError.objectAsError(current);
-      const [exceptionDetails, cause] = await Promise.all([remoteError.exceptionDetails(), remoteError.cause()]);
+      const [exceptionDetails, cause] = await this.#lookUp(current, remoteError);
       const formatted =
         this.tryFormatAsError(remoteError.errorStack, exceptionDetails) ?? this.#linkify(remoteError.errorStack);
       if (current === error) {
@@ -57,12 +57,20 @@ export class ErrorFormatter {
       shown.push(current);
       current = undefined;
       if (cause?.subtype === 'error') {
-        current = (await isOneOf(cause, shown)) ? undefined : cause;
+        const isKnown = await this.#row.ask('loop', cause, () => isOneOf(cause, shown));
+        current = isKnown ? undefined : cause;
       } else if (cause?.type === 'string') {
         appendCause(nodes, String(cause.value));
       }
     }
     return nodes;
+  }
+
+  #lookUp(
+    error: RemoteObject,
+    remoteError: RemoteError,
+  ): Promise<[Protocol.Runtime.ExceptionDetails | undefined, cause: RemoteObject | undefined]> {
+    return this.#row.ask('error', error, () => Promise.all([remoteError.exceptionDetails(), remoteError.cause()]));
   }
 
   /** Returns null if the text is no error with a stack. */

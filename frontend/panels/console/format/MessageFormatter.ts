@@ -1,4 +1,3 @@
-import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {FrontendMessageType, type MessageParameter} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
@@ -75,12 +74,12 @@ export class MessageFormatter {
   }
 
   #formatConsoleCall(): HTMLElement {
-    const {type, messageText, parameters} = this.#row.message;
+    const {type, messageText, parameters, isClearPrevented} = this.#row.message;
     switch (type) {
       case 'trace':
         return this.format(parameters ?? ['console.trace']);
       case 'clear':
-        return createClearNotice();
+        return createClearNotice(isClearPrevented);
       case 'dir':
         return this.format(['%O', ...(parameters ?? []).slice(0, 1)]);
       case 'profile':
@@ -172,11 +171,10 @@ export class MessageFormatter {
   }
 }
 
-function createClearNotice(): HTMLElement {
+function createClearNotice(isPrevented: boolean): HTMLElement {
   const element = document.createElement('span');
   element.className = 'console-info';
-  const isPreserved = moduleSetting('preserve-console-log').get();
-  element.textContent = i18nString(isPreserved ? UIStrings.consoleclearWasPreventedDueTo : UIStrings.consoleWasCleared);
+  element.textContent = i18nString(isPrevented ? UIStrings.consoleclearWasPreventedDueTo : UIStrings.consoleWasCleared);
   const shortcut = ShortcutRegistry.instance().shortcutTitleForAction('console.clear');
   Tooltip.install(element, i18nString(UIStrings.clearAllMessagesWithS, {PH1: String(shortcut ?? '')}));
   return element;

@@ -1,6 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {formatAsJSLiteral, trimEndWithMaxLength, trimMiddle} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {FunctionDetails} from '#core/sdk/debugger/DebuggerModel.ts';
 import {DOMModel} from '#core/sdk/ids.ts';
 import {RemoteFunction} from '#core/sdk/runtime/RemoteFunction.ts';
 import type {CallFunctionResult, RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
@@ -140,7 +141,7 @@ export class ParameterFormatter {
       element.append(valueElementForFunctionDescription(object.description));
       this.#row.fillLater(element, async () => {
         const named = document.createElement('span');
-        await formatObjectAsFunction(object, named, false);
+        await formatObjectAsFunction(object, named, false, false, this.#detailsOf(object));
         return [named];
       });
     } else if (object.subtype === 'trustedtype') {
@@ -172,7 +173,9 @@ export class ParameterFormatter {
     element.className = 'console-node';
     element.append(object.description ?? '');
     this.#row.fillLater(element, async () => {
-      const node = await object.runtimeModel().target().model(DOMModel)?.pushObjectAsNodeToFrontend(object);
+      const node = await this.#row.ask('node', object, async () =>
+        object.runtimeModel().target().model(DOMModel)?.pushObjectAsNodeToFrontend(object),
+      );
       const rendered = node && (await Renderer.render(node));
       if (rendered?.tree) {
         this.#row.parts.addTree(rendered.tree);
@@ -188,15 +191,24 @@ export class ParameterFormatter {
     element.append(valueElementForFunctionDescription(object.description, includePreview));
     element.addEventListener('contextmenu', event => this.contextMenuEventFired(object, event));
     this.#row.fillLater(element, async () => {
-      const target = await RemoteFunction.objectAsFunction(object).targetFunction();
+      const target = await this.#row.ask('target', object, () =>
+        RemoteFunction.objectAsFunction(object).targetFunction(),
+      );
       const container = document.createElement('span');
-      await formatObjectAsFunction(target, container.createChild('span'), true, includePreview);
+      const name = container.createChild('span');
+      await formatObjectAsFunction(target, name, true, includePreview, this.#detailsOf(target));
       if (target !== object) {
         this.#appendNote(container, UIStrings.functionWasResolvedFromBound);
       }
       return [...container.childNodes];
     });
     return element;
+  }
+
+  #detailsOf(functionObject: RemoteObject): Promise<FunctionDetails | null> {
+    return this.#row.ask('function', functionObject, () =>
+      functionObject.debuggerModel().functionDetailsPromise(functionObject),
+    );
   }
 
   #appendNote(element: HTMLElement, text: string): void {

@@ -2,9 +2,7 @@ import {expect, it} from 'vitest';
 import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {createEngine} from '#testing/engine.ts';
 import {setUpPage} from '#testing/page.ts';
-import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {RowContext} from '../rows/RowContext.ts';
-import {SelectableParts} from '../rows/SelectableParts.ts';
 import {MessageFormatter} from './MessageFormatter.ts';
 
 it.each([
@@ -23,7 +21,7 @@ it.each([
   for (const type of ['log', 'assert', 'dir', 'trace']) {
     const message = new ConsoleMessage(engine.model, 'console-api', 'info', '', {parameters, type});
     const [text, shown] = [null, () => {}].map(onTextChanged => {
-      const row = new RowContext(message, new Linkifier(), new SelectableParts(() => {}), onTextChanged);
+      const row = new RowContext(message, undefined, onTextChanged);
       return new MessageFormatter(row).buildMessageText().textContent;
     });
     expect(text).toBe(shown);
@@ -39,7 +37,7 @@ it('numbers that JavaScript would round are formatted with all their digits', ()
     ...[id, price, price, id].map(text => model.createRemoteObject({type: 'number', unserializableValue: text})),
   ];
   const message = new ConsoleMessage(model, 'console-api', 'info', '', {parameters, type: 'log'});
-  const row = new RowContext(message, new Linkifier(), new SelectableParts(() => {}), null);
+  const row = new RowContext(message);
   expect(new MessageFormatter(row).buildMessageText().textContent).toBe(`${id} 0 ${price} ${id}`);
   // Copied objects are made of these values.
   expect(JSON.stringify(parameters.slice(1).map(({value}) => value))).toBe(`[${id},${price},${price},${id}]`);

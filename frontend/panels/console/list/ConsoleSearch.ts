@@ -16,8 +16,6 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const SLICE = 100;
 const PAUSE = 100;
 
-const CURRENT_MATCH_CLASS = 'current-search-result';
-
 interface Match {
   row: ConsoleViewMessage;
   /** The index of the row in the visible list. */
@@ -246,20 +244,16 @@ export class ConsoleSearch implements SearchProvider {
     if (!matches.length) {
       return;
     }
-    highlightOf(this.#highlightedMatch)?.classList.remove(CURRENT_MATCH_CLASS);
+    this.#highlightedMatch?.row.setCurrentMatch(-1);
     const current = ((index % matches.length) + matches.length) % matches.length;
     this.#currentMatchRangeIndex = current;
     this.#searchableView().updateCurrentMatchIndex(current);
     const match = matches[current];
     this.#highlightedMatch = match;
-    highlightOf(match)?.classList.add(CURRENT_MATCH_CLASS);
+    match.row.setCurrentMatch(match.matchIndex);
     // Otherwise new rows would scroll the match away.
     this.#viewport.setStickToBottom(false);
     this.#viewport.scrollItemIntoView(match.messageIndex);
-    highlightOf(match)?.scrollIntoView({block: 'nearest'});
+    match.row.searchHighlightNode(match.matchIndex)?.scrollIntoView({block: 'nearest'});
   }
-}
-
-function highlightOf(match: Match | undefined): Element | undefined {
-  return match?.row.searchHighlightNode(match.matchIndex);
 }

@@ -4,12 +4,16 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import {isScrolledToBottom} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {type ReleasableRow, RowsOutOfView} from '#ui/legacy/lists/RowsOutOfView.ts';
 import {CurrentConsoleRow} from '../forward/CurrentConsoleRow.ts';
 import {getMessageForElement} from '../rows/ConsoleViewMessage.ts';
 import {RowSelection} from './RowSelection.ts';
 
-export interface ConsoleViewportRow {
+export interface ConsoleViewportRow extends ReleasableRow {
+  /** Draws the row if it has no element. */
   element(): HTMLElement;
+  /** From now on the row keeps its element wherever the list is scrolled to. */
+  keepElement(): void;
   /** The element was added to the page. */
   wasShown(): void;
   /** The element is about to be removed from the page. */
@@ -32,6 +36,9 @@ interface ShownRow {
   /** Its distance from the top of the viewport. */
   top: number;
 }
+
+/** With these keys the user moves through the list. All others may change something in a row. */
+const KEYS_OF_LIST: ReadonlySet<string> = new Set(['ArrowUp', 'ArrowDown', 'Home', 'End', 'PageUp', 'PageDown', 'Tab']);
 
 /** Larger than any list: Chromium can't lay out more than about 33 million pixels. */
 const FAR_DOWN = 10_000_000;
@@ -61,6 +68,7 @@ export class ConsoleViewport {
   readonly #contentElement: HTMLElement;
   readonly #provider: ConsoleViewportSource;
   readonly #selection: RowSelection;
+  readonly #rowsOutOfView = new RowsOutOfView<ConsoleViewportRow>();
   readonly #observer = new MutationObserver(() => this.refresh());
   /** The rendered rows belong to the previous list. */
   #isNewList = false;
@@ -90,6 +98,17 @@ export class ConsoleViewport {
     this.#contentElement.addEventListener('focusin', event => this.#onFocusIn(event));
     this.#contentElement.addEventListener('focusout', event => this.#onFocusOut(event));
     this.#contentElement.addEventListener('keydown', event => this.#onKeyDown(event));
+    // What the user opens, edits, selects or resizes in a row stays as it is.
+    for (const type of ['mousedown', 'click', 'contextmenu', 'keydown'] as const) {
+      this.#contentElement.addEventListener(type, event => this.#keepRowOf(event), {capture: true});
+    }
+  }
+
+  #keepRowOf(event: Event): void {
+    if (!(event instanceof KeyboardEvent && KEYS_OF_LIST.has(event.key))) {
+      const target = event.target as Node;
+      this.renderedItems.find(row => row.element().isSelfOrAncestor(target))?.keepElement();
+    }
   }
 
   #createGap(): HTMLElement {
@@ -218,12 +237,11 @@ export class ConsoleViewport {
 
   #update(shownRows: readonly ShownRow[]): void {
     this.#observer.disconnect();
-    if (this.visibleHeight()) {
-      if (this.itemCount) {
-        this.#renderWindow(shownRows);
-      } else {
-        this.#removeAllRows();
-      }
+    if (!this.itemCount) {
+      this.#removeAllRows();
+      this.#isNewList = false;
+    } else if (this.visibleHeight()) {
+      this.#renderWindow(shownRows);
       this.#isNewList = false;
     }
     if (this.#stickToBottom) {
@@ -315,6 +333,7 @@ export class ConsoleViewport {
   #removeAllRows(): void {
     for (const row of this.renderedItems) {
       row.willHide();
+      this.#rowsOutOfView.left(row);
     }
     this.renderedItems = [];
     this.#contentElement.removeChildren();
@@ -348,13 +367,21 @@ export class ConsoleViewport {
     prepare();
     let hadFocus = false;
     for (const row of leaving) {
-      hadFocus ||= row.element().hasFocus();
-      row.element().remove();
+      const element = row.element();
+      if (element.hasFocus()) {
+        hadFocus = true;
+        row.keepElement();
+      } else if (this.#selection.endsIn(element)) {
+        row.keepElement();
+      }
+      element.remove();
+      this.#rowsOutOfView.left(row);
     }
 
     const added: ConsoleViewportRow[] = [];
     let next = this.#contentElement.firstChild;
     for (const row of rows) {
+      this.#rowsOutOfView.returned(row);
       const element = row.element();
       if (element === next) {
         next = next.nextSibling;

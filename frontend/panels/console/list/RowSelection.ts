@@ -100,6 +100,11 @@ export class RowSelection {
     return {node, offset};
   }
 
+  /** Whether the selection starts or ends in this element. */
+  endsIn(element: Element): boolean {
+    return [this.#anchor, this.#head].some(point => point !== null && element.isSelfOrAncestor(point.node));
+  }
+
   some(predicate: (index: number) => boolean): boolean {
     const ends = this.#ends();
     for (let index = ends?.[0].item ?? 0; ends && index <= ends[1].item; index++) {
@@ -119,16 +124,9 @@ export class RowSelection {
     const [start, end] = ends;
     const texts: string[] = [];
     for (let index = start.item; index <= end.item; index++) {
-      const element = rowAt(index)?.element();
-      texts.push(element ? untruncatedText(element) : '');
-    }
-    const endElement = rowAt(end.item)?.element();
-    if (endElement?.isSelfOrAncestor(end.node)) {
-      texts.push(texts.pop()!.slice(0, textOffset(endElement, end)));
-    }
-    const startElement = rowAt(start.item)?.element();
-    if (startElement?.isSelfOrAncestor(start.node)) {
-      texts[0] = texts[0].slice(textOffset(startElement, start));
+      const row = rowAt(index);
+      texts.push(row ? selectedTextOf(row.element(), start, end) : '');
+      row?.releaseElement();
     }
     return texts.join('\n');
   }
@@ -142,6 +140,13 @@ function isBackwardSelection({anchorNode, anchorOffset, focusNode, focusOffset}:
   range.setStart(anchorNode, anchorOffset);
   range.setEnd(focusNode, focusOffset);
   return range.collapsed;
+}
+
+function selectedTextOf(row: HTMLElement, start: ViewportSelectionPoint, end: ViewportSelectionPoint): string {
+  return untruncatedText(row).slice(
+    row.isSelfOrAncestor(start.node) ? textOffset(row, start) : 0,
+    row.isSelfOrAncestor(end.node) ? textOffset(row, end) : undefined,
+  );
 }
 
 /** The number of characters of the row's text before the point. */

@@ -27,10 +27,9 @@ export class ConsoleCommand extends ConsoleViewMessage {
 
     if (this.text.length < MAX_HIGHLIGHTED_LENGTH) {
       void this.#highlight(command);
-    } else {
-      this.updateSearch();
     }
     this.updateTimestamp();
+    this.updateSearch();
     return element;
   }
 

@@ -2,7 +2,6 @@ import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import type {RequestResolver} from '#models/logs/RequestResolver.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 import type {ResizeListener} from './SelectableParts.ts';
 
@@ -15,13 +14,12 @@ export class ConsoleGroupViewMessage extends ConsoleViewMessage {
 
   constructor(
     message: ConsoleMessage,
-    linkifier: Linkifier,
     requestResolver: RequestResolver,
     issueResolver: IssueResolver,
     onToggle: () => void,
     onResize: ResizeListener,
   ) {
-    super(message, linkifier, requestResolver, issueResolver, onResize);
+    super(message, requestResolver, issueResolver, onResize);
     console.assert(message.isGroupStartMessage(), 'Only the start of a group has a title');
     this.#collapsed = message.type === 'startGroupCollapsed';
     this.#onToggle = onToggle;
@@ -67,6 +65,11 @@ export class ConsoleGroupViewMessage extends ConsoleViewMessage {
       element.addEventListener('click', () => this.setCollapsed(!this.#collapsed));
     }
     return element;
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this.#expandGroupIcon = null;
   }
 
   override updateMessageElement(): void {

@@ -40,6 +40,11 @@ export class ConsoleTableMessageView extends ConsoleViewMessage {
     requestIdleCallback(() => this.isVisible() && this.#dataGrid?.updateWidths());
   }
 
+  override dispose(): void {
+    super.dispose();
+    this.#dataGrid = null;
+  }
+
   override onResize(): void {
     if (this.isVisible()) {
       this.#dataGrid?.onResize();

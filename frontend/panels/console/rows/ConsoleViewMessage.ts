@@ -8,12 +8,17 @@ import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import type {RequestResolver} from '#models/logs/RequestResolver.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
-import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {untruncatedText} from '#ui/legacy/components/utils/linkText.ts';
 import type {BubbleType, RorEzuvuSmallBubble} from '#ui/legacy/controls/RorEzuvuSmallBubble.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
-import {type DomChange, highlightSearchResults, revertDomChanges} from '#ui/legacy/dom/Highlighting.ts';
+import {
+  type DomChange,
+  type HighlightRange,
+  highlightedCurrentSearchResultClassName,
+  highlightSearchResults,
+  revertDomChanges,
+} from '#ui/legacy/dom/Highlighting.ts';
 import {beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
 import '#ui/legacy/controls/RorEzuvuSmallBubble.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
@@ -26,7 +31,7 @@ import {createExplainButton, getExplainActionId, isExplainable, isExplanationOff
 import {exportedText} from './exportedText.ts';
 import {buildMessageAnchor} from './messageAnchor.ts';
 import {RowContext} from './RowContext.ts';
-import {type ResizeListener, SelectableParts} from './SelectableParts.ts';
+import type {ResizeListener, SelectableParts} from './SelectableParts.ts';
 import {StackTraceToggle} from './StackTraceToggle.ts';
 
 const UIStrings = {
@@ -56,11 +61,13 @@ const PLACEHOLDERS: Readonly<Record<TokenType, string>> = {
   autofill: UIStrings.attribute,
 };
 
-/** The maximum length of a link's text. */
-export const MaxLengthForLinks = 40;
-
 /** The height of a row with one line, including its border. */
 export const defaultConsoleRowHeight = 23;
+
+interface Highlighting {
+  nodes: Element[];
+  changes: DomChange[];
+}
 
 const rows = new WeakMap<Element, ConsoleViewMessage>();
 
@@ -69,13 +76,15 @@ export function getMessageForElement(element: Element): ConsoleViewMessage | nul
   return rows.get(element) ?? null;
 }
 
-/** One row of the Console. Its elements are built when they are first asked for. */
+/**
+ * One row of the Console. Its elements are built when they are asked for, and released when the row is far from the view.
+ * So everything that the row must know without them has a field of its own.
+ */
 export class ConsoleViewMessage {
   readonly message: ConsoleMessage;
-  readonly linkifier: Linkifier;
   readonly requestResolver: RequestResolver;
   readonly issueResolver: IssueResolver;
-  protected readonly selectableChildren: SelectableParts;
+  readonly #onResize: ResizeListener;
   #context: RowContext | null = null;
   #formatter: MessageFormatter | null = null;
 
@@ -87,8 +96,13 @@ export class ConsoleViewMessage {
   #contentElement: HTMLElement | null = null;
   #timestampElement: HTMLElement | null = null;
   #stackTraceToggle: StackTraceToggle | null = null;
+  /** The user has changed something in the elements, such as opened an object. */
+  #isKept = false;
+
   /** The message's text, built when it is first needed. */
   #messageText: string | null = null;
+  /** The text of the link, which may name another file than the message. */
+  #anchorText = '';
 
   #repeatCount = 1;
   #closeGroupDecorationCount = 0;
@@ -101,24 +115,24 @@ export class ConsoleViewMessage {
   #isAdjacentUserCommandResult = false;
 
   #searchRegex: RegExp | null = null;
-  #searchHighlightNodes: Element[] = [];
-  #searchHighlightNodeChanges: DomChange[] = [];
+  #searchCount = 0;
+  /** The index of the match that the search has jumped to, or -1. */
+  #currentMatch = -1;
+  #highlighting: Highlighting | null = null;
 
   #isVisible = false;
   #cachedHeight = 0;
 
   constructor(
     message: ConsoleMessage,
-    linkifier: Linkifier,
     requestResolver: RequestResolver,
     issueResolver: IssueResolver,
     onResize: ResizeListener,
   ) {
     this.message = message;
-    this.linkifier = linkifier;
     this.requestResolver = requestResolver;
     this.issueResolver = issueResolver;
-    this.selectableChildren = new SelectableParts(onResize);
+    this.#onResize = onResize;
   }
 
   consoleMessage(): ConsoleMessage {
@@ -164,6 +178,48 @@ export class ConsoleViewMessage {
     if (!this.selectableChildren.selectNearestVisible(this.selectableChildren.length - 1, true)) {
       this.#element?.focus();
     }
+  }
+
+  /** Call this when the elements have a state that only they know. They stay until the row is disposed of. */
+  keepElement(): void {
+    this.#isKept = true;
+  }
+
+  releaseElement(): void {
+    if (!this.#isVisible && !this.#isKept) {
+      this.dispose();
+    }
+  }
+
+  /** Drops all elements and ends their live links. The row builds new elements when it is shown again. */
+  dispose(): void {
+    if (this.anchorElement) {
+      this.#anchorText = untruncatedText(this.anchorElement);
+    }
+    this.#context?.dispose();
+    this.#context = null;
+    this.#formatter = null;
+    this.#element = null;
+    this.#contentElement = null;
+    this.#timestampElement = null;
+    this.#stackTraceToggle = null;
+    this.#similarGroupMarker = null;
+    this.#nestingLevelMarkers = [];
+    this.#highlighting = null;
+    this.consoleRowWrapper = null;
+    this.repeatCountElement = null;
+    this.messageIcon = null;
+    this.anchorElement = null;
+  }
+
+  /** Reads from the content. If the row has no elements, they are only built for this. */
+  #readContent<T>(read: (contentElement: HTMLElement) => T): T {
+    const isBuilt = Boolean(this.#contentElement);
+    const result = read(this.contentElement());
+    if (!isBuilt) {
+      this.releaseElement();
+    }
+    return result;
   }
 
   // ---- The row element
@@ -258,6 +314,7 @@ export class ConsoleViewMessage {
       }
       element.append(this.#buildBodyOrText());
       this.updateTimestamp();
+      this.#highlightMatches();
     }
     return this.#contentElement!;
   }
@@ -319,8 +376,12 @@ export class ConsoleViewMessage {
   }
 
   protected get context(): RowContext {
-    this.#context ??= new RowContext(this.message, this.linkifier, this.selectableChildren, () => this.#textChanged());
+    this.#context ??= new RowContext(this.message, this.#onResize, () => this.#textChanged());
     return this.#context;
+  }
+
+  protected get selectableChildren(): SelectableParts {
+    return this.context.parts;
   }
 
   protected get formatter(): MessageFormatter {
@@ -515,14 +576,16 @@ export class ConsoleViewMessage {
 
   /** The full text of the row, with the number of repeats. */
   toExportString(): string {
-    const text = exportedText(this.contentElement()).replace(/\n$/, '');
+    const text = this.#readContent(exportedText).replace(/\n$/, '');
     return this.#repeatCount > 1 ? `${text} (${i18nString(UIStrings.repeatS, {n: this.#repeatCount})})` : text;
   }
 
   /** The message without its link and timestamp. */
   toMessageTextString(): string {
-    const text = this.contentElement().querySelector('.console-message-text');
-    return text ? text.deepTextContent().trim() : this.text;
+    return this.#readContent(content => {
+      const text = content.querySelector('.console-message-text');
+      return text ? text.deepTextContent().trim() : this.text;
+    });
   }
 
   matchesFilterRegex(regex: RegExp): boolean {
@@ -544,15 +607,16 @@ export class ConsoleViewMessage {
    */
   #texts(): string[] {
     const {message} = this;
-    this.#messageText ??= new MessageFormatter(new RowContext(message, this.linkifier)).buildMessageText().textContent;
+    this.#messageText ??= new MessageFormatter(new RowContext(message)).buildMessageText().textContent;
     return [this.#messageText, ...this.#textsAround()];
   }
 
   #textsAround(): string[] {
     const {message} = this;
     const texts = describePlaces(message);
-    if (this.anchorElement) {
-      texts.push(untruncatedText(this.anchorElement));
+    const anchorText = this.anchorElement ? untruncatedText(this.anchorElement) : this.#anchorText;
+    if (anchorText) {
+      texts.push(anchorText);
     }
     if (moduleSetting('console-timestamps-enabled').get()) {
       texts.push(localTime(message.timestamp).time);
@@ -566,44 +630,59 @@ export class ConsoleViewMessage {
     return this.#searchRegex;
   }
 
-  /** Highlights the matches of this global expression. Null ends the search. */
+  /** Counts and highlights the matches of this global expression. Null ends the search. */
   setSearchRegex(regex: RegExp | null): void {
-    revertDomChanges(this.#searchHighlightNodeChanges);
     this.#searchRegex = regex;
-    this.#searchHighlightNodes = [];
-    this.#searchHighlightNodeChanges = [];
-    if (!regex || (!this.#contentElement && !this.matchesFilterRegex(regex))) {
-      return;
-    }
-    const text = this.contentElement().deepTextContent();
-    regex.lastIndex = 0;
-    // Skips empty matches, as of "x*".
-    const ranges = [...text.matchAll(regex)]
-      .filter(([match]) => match)
-      .map(({index, 0: match}) => ({offset: index, length: match.length}));
-    if (ranges.length) {
-      this.#searchHighlightNodes = highlightSearchResults(
-        this.contentElement(),
-        ranges,
-        this.#searchHighlightNodeChanges,
-      );
+    this.#searchCount = 0;
+    this.#currentMatch = -1;
+    if (this.#contentElement) {
+      this.#highlightMatches();
+    } else if (regex && this.matchesFilterRegex(regex)) {
+      this.#searchCount = this.#readContent(content => findMatches(content, regex).length);
     }
   }
 
   /** Repeats the highlighting after the text has changed. */
   updateSearch(): void {
-    if (this.#searchRegex) {
-      this.setSearchRegex(this.#searchRegex);
+    if (this.#searchRegex && this.#contentElement) {
+      this.#highlightMatches();
     }
   }
 
-  /** The number of highlighted matches. */
-  searchCount(): number {
-    return this.#searchHighlightNodes.length;
+  #highlightMatches(): void {
+    const content = this.#contentElement;
+    revertDomChanges(this.#highlighting?.changes ?? []);
+    this.#highlighting = null;
+    if (!content || !this.#searchRegex) {
+      return;
+    }
+    const ranges = findMatches(content, this.#searchRegex);
+    this.#searchCount = ranges.length;
+    if (ranges.length) {
+      const changes: DomChange[] = [];
+      this.#highlighting = {nodes: highlightSearchResults(content, ranges, changes), changes};
+      this.#markCurrentMatch(true);
+    }
   }
 
+  searchCount(): number {
+    return this.#searchCount;
+  }
+
+  /** Emphasises one of the matches, or none with -1. */
+  setCurrentMatch(index: number): void {
+    this.#markCurrentMatch(false);
+    this.#currentMatch = index;
+    this.#markCurrentMatch(true);
+  }
+
+  #markCurrentMatch(isMarked: boolean): void {
+    this.searchHighlightNode(this.#currentMatch)?.classList.toggle(highlightedCurrentSearchResultClassName, isMarked);
+  }
+
+  /** Undefined while the row has no elements. */
   searchHighlightNode(index: number): Element | undefined {
-    return this.#searchHighlightNodes[index];
+    return this.#highlighting?.nodes[index];
   }
 
   // ---- Explanations
@@ -619,6 +698,7 @@ export class ConsoleViewMessage {
 
   /** Shows the explanation until it is closed or replaced. */
   setInsight(insight: HTMLElement): void {
+    this.keepElement();
     const element = this.toMessageElement();
     element.querySelector('rorezuvu-console-insight')?.remove();
     element.append(insight);
@@ -687,6 +767,14 @@ export class ConsoleViewMessage {
 /** Lets `getMessageForElement` find the row by this element. */
 export function registerRow(element: Element, row: ConsoleViewMessage): void {
   rows.set(element, row);
+}
+
+/** Leaves out empty matches, as of "x*". */
+function findMatches(content: HTMLElement, regex: RegExp): HighlightRange[] {
+  regex.lastIndex = 0;
+  return [...content.deepTextContent().matchAll(regex)]
+    .filter(([match]) => match)
+    .map(({index, 0: match}) => ({offset: index, length: match.length}));
 }
 
 function bubbleTypeOf(level: MessageLevel | null): BubbleType {

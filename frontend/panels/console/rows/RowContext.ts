@@ -1,26 +1,41 @@
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
-import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {TextElement} from '#ui/legacy/dom/TextElement.ts';
-import {SelectableParts} from './SelectableParts.ts';
+import {type ResizeListener, SelectableParts} from './SelectableParts.ts';
 
-/** What the formatters of one row share. */
+/** The maximum length of a link's text. */
+const MAX_LINK_LENGTH = 40;
+
+/** What the runtime has said about the values of a message. */
+const answers = new WeakMap<ConsoleMessage, Map<string, Promise<unknown>>>();
+
+/** What the formatters of one row share while the row has elements. */
 export class RowContext {
   readonly message: ConsoleMessage;
-  readonly linkifier: Linkifier;
   readonly parts: SelectableParts;
   /** Null when only the text of the elements is needed. Then nothing is fetched or made expandable. */
   readonly #onTextChanged: (() => void) | null;
+  #linkifier: Linkifier | null = null;
+  #isDisposed = false;
 
-  constructor(
-    message: ConsoleMessage,
-    linkifier: Linkifier,
-    parts = new SelectableParts(() => {}),
-    onTextChanged: (() => void) | null = null,
-  ) {
+  constructor(message: ConsoleMessage, onResize: ResizeListener = () => {}, onTextChanged: (() => void) | null = null) {
     this.message = message;
-    this.linkifier = linkifier;
-    this.parts = parts;
+    this.parts = new SelectableParts(onResize);
     this.#onTextChanged = onTextChanged;
+  }
+
+  /** The row's own, so that its links end with its elements. */
+  get linkifier(): Linkifier {
+    if (!this.#linkifier) {
+      this.#linkifier = new Linkifier(MAX_LINK_LENGTH);
+      if (this.#isDisposed) {
+        // An answer has come too late. Its links lead nowhere.
+        this.#linkifier.dispose();
+      }
+    }
+    return this.#linkifier;
   }
 
   get isTextOnly(): boolean {
@@ -32,6 +47,15 @@ export class RowContext {
     return this.isTextOnly ? TextElement.create() : document.createElement('span');
   }
 
+  /**
+   * Asks a question about a value of the message only once. The row is drawn again after it was out of view, and must then
+   * look the same, even if the runtime has gone in the meantime.
+   */
+  ask<T>(question: string, {objectId}: RemoteObject, ask: () => Promise<T>): Promise<T> {
+    const known = getWithDefault(answers, this.message, () => new Map<string, Promise<unknown>>());
+    return getWithDefault(known, `${question} ${objectId}`, ask) as Promise<T>;
+  }
+
   /** Replaces the element's content when the runtime has answered. On failure the old content stays. */
   fillLater(element: HTMLElement, build: () => Promise<Array<Node | string>>): void {
     const onTextChanged = this.#onTextChanged;
@@ -40,10 +64,18 @@ export class RowContext {
     }
     build().then(
       nodes => {
-        element.replaceChildren(...nodes);
-        onTextChanged();
+        if (!this.#isDisposed) {
+          element.replaceChildren(...nodes);
+          onTextChanged();
+        }
       },
       error => console.error('A part of a console message could not be built', error),
     );
+  }
+
+  /** Call this when the elements are no longer needed. It ends their live links. */
+  dispose(): void {
+    this.#isDisposed = true;
+    this.#linkifier?.dispose();
   }
 }

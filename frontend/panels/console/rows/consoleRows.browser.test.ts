@@ -67,7 +67,7 @@ function show<Row extends ConsoleViewMessage = ConsoleViewMessage>({
   ...details
 }: RowOptions): Row {
   const message = new ConsoleMessage(engine.model, source, level, text, details);
-  const row = new rowClass(message, new Linkifier(), new RequestResolver(), new IssueResolver(), onResize);
+  const row = new rowClass(message, new RequestResolver(), new IssueResolver(), onResize);
   root.append(row.element());
   row.wasShown();
   return row as Row;
@@ -368,7 +368,7 @@ it('is found by its text, its place and its stack, without being built', async (
     line: 6,
     stackTrace: stackTrace(41),
   });
-  const unbuilt = new ConsoleViewMessage(row.message, row.linkifier, row.requestResolver, row.issueResolver, () => {});
+  const unbuilt = new ConsoleViewMessage(row.message, row.requestResolver, row.issueResolver, () => {});
   const filters = ['TOTAL: Object left', 'cart.ts:7', 'f41', 'nothing'];
   expect(filters.map(text => unbuilt.matchesFilterText(text))).toEqual([true, true, true, false]);
   expect([/^total/i, /^cart/].map(regex => unbuilt.matchesFilterRegex(regex))).toEqual([true, false]);
@@ -433,14 +433,7 @@ it('similar messages have one key', () => {
 describe('a group', () => {
   const group = (type: string): ConsoleGroupViewMessage => {
     const message = new ConsoleMessage(null, 'console-api', 'info', 'title', {type});
-    const row = new ConsoleGroupViewMessage(
-      message,
-      new Linkifier(),
-      new RequestResolver(),
-      new IssueResolver(),
-      onToggle,
-      onResize,
-    );
+    const row = new ConsoleGroupViewMessage(message, new RequestResolver(), new IssueResolver(), onToggle, onResize);
     root.append(row.element());
     return row;
   };
@@ -547,9 +540,11 @@ describe('a table', () => {
   it('calls a getter when asked', async () => {
     const object = await engine.value('[{get x() { return "got" }}]');
     const getter = {name: 'x', type: 'accessor'} as const;
-    const cell = new ParameterFormatter(
-      new RowContext(show({}).message, new Linkifier()),
-    ).renderPropertyPreviewOrAccessor(object, getter, [{name: '0', type: 'object'}, getter]);
+    const cell = new ParameterFormatter(new RowContext(show({}).message)).renderPropertyPreviewOrAccessor(
+      object,
+      getter,
+      [{name: '0', type: 'object'}, getter],
+    );
     cell.querySelector('span')!.click();
     await expect.poll(() => cell.textContent).toBe("'got'");
   });

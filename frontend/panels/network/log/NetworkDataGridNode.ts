@@ -5,6 +5,7 @@ import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';
 import {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableDataGridNode.ts';
+import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import type {NetworkLogView} from './NetworkLogView.ts';
 import type {Counted} from './RequestTotals.ts';
 import {renderRequestCell} from './requestColumns.ts';
@@ -241,9 +242,11 @@ export class NetworkNode extends SortableDataGridNode {
 }
 
 export class NetworkRequestNode extends NetworkNode {
-  /** The last built cell. The log is sorted by its text. */
   initiatorCell: HTMLElement | null = null;
   linkifiedInitiatorAnchor: HTMLElement | null = null;
+  #initiatorText: string | undefined;
+  /** For the links of the row's present cells. */
+  #linkifier: Linkifier | null = null;
   /** Its contribution to the log's totals. */
   counted: Counted | null = null;
   #isFilteredOut = false;
@@ -322,8 +325,32 @@ export class NetworkRequestNode extends NetworkNode {
     return this.isFailed() && this.isPrefetch();
   }
 
-  override createCells(element: Element): void {
+  get linkifier(): Linkifier {
+    this.#linkifier ??= new Linkifier();
+    return this.#linkifier;
+  }
+
+  /** What the initiator cell says, or said when it was last in view. Undefined if it never was. */
+  get initiatorText(): string | undefined {
+    const {initiatorCell} = this;
+    return initiatorCell ? (this.linkifiedInitiatorAnchor?.textContent ?? initiatorCell.title) : this.#initiatorText;
+  }
+
+  #releaseCells(): void {
+    this.#initiatorText = this.initiatorText;
     this.initiatorCell = null;
+    this.linkifiedInitiatorAnchor = null;
+    this.#linkifier?.dispose();
+    this.#linkifier = null;
+  }
+
+  override resetElement(): void {
+    super.resetElement();
+    this.#releaseCells();
+  }
+
+  override createCells(element: Element): void {
+    this.#releaseCells();
     this.forgetSortKey();
     element.classList.toggle('network-warning-row', this.isWarning());
     element.classList.toggle('network-error-row', this.isError());

@@ -8,7 +8,6 @@ import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
-import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {runCSSAnimationOnce} from '#ui/legacy/dom/Animation.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {DropTarget, Type} from '#ui/legacy/overlays/DropTarget.ts';
@@ -95,7 +94,6 @@ export class NetworkLogView
 
   #hoveredNode: NetworkNode | null = null;
   #highlightedNode: NetworkNode | null = null;
-  readonly #linkifier = new Linkifier();
   #recording = false;
   #recordingHint: Widget | null = null;
 
@@ -191,10 +189,6 @@ export class NetworkLogView
     this.#rowHeight = Math.round(height * devicePixelRatio) / devicePixelRatio;
     this.#dataGrid.element.style.setProperty('--network-row-height', `${this.#rowHeight}px`);
     this.#dataGrid.scheduleUpdate();
-  }
-
-  linkifier(): Linkifier {
-    return this.#linkifier;
   }
 
   nodeForRequest(request: NetworkRequest): NetworkRequestNode | null {
@@ -387,7 +381,6 @@ export class NetworkLogView
     this.#filters.setWindow(0, 0);
     this.#calculator.reset();
     this.#timeCalculator.setWindow(null);
-    this.#linkifier.reset();
     this.#activeGroupLookup?.reset();
     this.#staleRequests.clear();
     this.#filters.resetSuggestions();

@@ -346,7 +346,7 @@ export function renderInitiatorCell(node: NetworkRequestNode, cell: HTMLElement)
     case 'script': {
       const {stack, scriptId, url, lineNumber, columnNumber} = initiator;
       const target = request.initiatorManager()?.target() ?? null;
-      const linkifier = node.parentView().linkifier();
+      const {linkifier} = node;
       const link = stack
         ? linkifier.linkifyStackTraceTopFrame(target, stack)
         : linkifier.linkifyScriptLocation(target, scriptId, url, lineNumber, {columnNumber, inlineFrameIndex: 0});

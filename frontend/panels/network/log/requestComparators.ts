@@ -111,10 +111,7 @@ export const InitiatorAddressSpaceComparator = compareByKeys(
 
 /** Sorts by the text of the cells. Rows that were never visible have no cells and come first. */
 export const InitiatorComparator = compareByKeys(
-  (_request, node) => {
-    const {initiatorCell, linkifiedInitiatorAnchor} = node as Partial<NetworkRequestNode>;
-    return initiatorCell ? (linkifiedInitiatorAnchor?.textContent ?? initiatorCell.title) : undefined;
-  },
+  (_request, node) => (node as Partial<NetworkRequestNode>).initiatorText,
   compareKnownTexts,
   asTheyStand,
 );

@@ -61,6 +61,23 @@ it('has only the rows in view in the page', async () => {
   expect([shown().at(-1), paddings()[1]]).toEqual([999, 0]);
 });
 
+it('has elements for few of the rows that it has shown, and each looks as before when it returns', async () => {
+  await show(numbers(1000));
+  const {children} = grid.rootNode();
+  children[2].select();
+  children[3].setHighlighted(true);
+  const before = inPage();
+  for (let top = 200; top < 19_600; top += 200) {
+    await scrollTo(top);
+  }
+  expect(children.filter(row => row.existingElement()).length).toBeLessThan(150);
+  await scrollTo(0);
+  expect(inPage()).toEqual(before);
+  expect(children.filter(row => row.existingElement()?.matches('.selected, .highlighted'))).toEqual(
+    children.slice(2, 4),
+  );
+});
+
 it('keeps each row in its stripe while scrolling', async () => {
   await show(numbers(100));
   grid.setStriped(true);

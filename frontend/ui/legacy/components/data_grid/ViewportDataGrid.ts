@@ -1,5 +1,6 @@
 import type {ParsedFilter} from '#models/text_utils/FilterParser.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
+import {RowsOutOfView} from '#ui/legacy/lists/RowsOutOfView.ts';
 import {DataGridImpl, type Parameters} from './DataGrid.ts';
 import type {DataGridData, DataGridNode} from './DataGridNode.ts';
 import {EndFollower} from './EndFollower.ts';
@@ -39,6 +40,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
   #filtered: {readonly flatNodes: ViewportDataGridNode[]; readonly nodes: ViewportDataGridNode[]} | null = null;
   /** The cached result of the filters for each row. */
   #passing = new WeakMap<DataGridNode, boolean>();
+  readonly #rowsOutOfView = new RowsOutOfView<ViewportDataGridNode>();
   #rowHeight: number | null = null;
   readonly #onScroll = (): void => {
     if (this.follower.scrolled(this.scroller.scrollTop)) {
@@ -335,6 +337,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     for (const node of this.visibleNodes) {
       if (!staying.has(node)) {
         node.detach();
+        this.#rowsOutOfView.left(node);
       }
     }
     let phase = offset;
@@ -349,6 +352,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     this.#firstVisibleIsStriped = phase % 2 !== 0;
     let previous = this.topFillerRowElement();
     for (const [index, node] of nodes.entries()) {
+      this.#rowsOutOfView.returned(node);
       const element = node.element();
       node.setStriped((phase + index) % 2 === 0);
       if (previous.nextSibling !== element) {

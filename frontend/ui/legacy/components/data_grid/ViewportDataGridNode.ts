@@ -149,6 +149,19 @@ export class ViewportDataGridNode extends DataGridNode {
     return Boolean(this.dataGrid && this.existingElement()?.parentElement);
   }
 
+  releaseElement(): void {
+    if (!this.attached() && this.dataGrid?.editingNode !== this) {
+      this.resetElement();
+    }
+  }
+
+  override resetNode(onlyCaches = false): void {
+    super.resetNode(onlyCaches);
+    if (!onlyCaches) {
+      this.resetElement();
+    }
+  }
+
   /** Only an update of the grid adds rows to the table. */
   override attach(): void {}
 

@@ -92,8 +92,9 @@ export async function formatObjectAsFunction(
   element: Element,
   linkify: boolean,
   includePreview?: boolean,
+  known = functionObject.debuggerModel().functionDetailsPromise(functionObject),
 ): Promise<void> {
-  const details = await functionObject.debuggerModel().functionDetailsPromise(functionObject);
+  const details = await known;
   const location = details?.location;
   if (linkify && location) {
     element.classList.add('linkified');
