@@ -1,3 +1,4 @@
+import {hostname} from 'node:os';
 import type {Page} from 'playwright';
 import {expect, test, vi} from 'vitest';
 import {connectApp} from './peers.ts';
@@ -118,6 +119,25 @@ test('the overview of a long recording is labelled in minutes and seconds', asyn
   await page.close();
   app.socket.close();
   await app.closed;
+});
+
+test('values can be copied on a page that was opened by the name of the machine, where browsers offer less', async () => {
+  const app = await connectApp(program, 'named');
+  app.log({id: 7});
+  const page = await browser.newPage();
+  await page.goto(`http://${hostname()}:${program.port}/rorezuvu/?ws=/cdp/named&panel=console`);
+  expect(await page.evaluate(() => isSecureContext)).toBe(false);
+  await page.getByText('{id: 7}').click({button: 'right'});
+  await page.getByText('Copy object').click();
+  const filter = page.getByRole('textbox', {name: 'Filter'});
+  await expect
+    .poll(async () => {
+      await filter.fill('');
+      await filter.press('ControlOrMeta+v');
+      return filter.innerText();
+    })
+    .toMatch(/^\{\s*"id": 7\s*\}$/);
+  app.socket.close();
 });
 
 test('a lost connection is told, and a button leads back', async () => {

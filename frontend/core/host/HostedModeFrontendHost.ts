@@ -123,7 +123,11 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
       return undefined;
     }
     const bridge = pageGlobals.rorezuvuHost;
-    return bridge?.copy ? bridge.copy(text) : navigator.clipboard.writeText(text);
+    if (bridge?.copy) {
+      return bridge.copy(text);
+    }
+    // Pages that come from another machine over plain HTTP have no clipboard interface.
+    return (navigator.clipboard as Clipboard | undefined)?.writeText(text) ?? copyByCommand(text);
   }
 
   openInNewTab(url: string): void {
@@ -377,4 +381,19 @@ async function loadText(url: string): Promise<{statusCode: number; text: string}
     bytes = await new Response(unzipped).arrayBuffer();
   }
   return {statusCode: response.status, text: new TextDecoder().decode(bytes)};
+}
+
+/** Works for some seconds after a click or a key. */
+async function copyByCommand(text: string): Promise<void> {
+  const put = (event: ClipboardEvent): void => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    event.clipboardData?.setData('text/plain', text);
+  };
+  window.addEventListener('copy', put, {capture: true});
+  const isCopied = document.execCommand('copy');
+  window.removeEventListener('copy', put, {capture: true});
+  if (!isCopied) {
+    throw new Error('The browser refused to copy');
+  }
 }

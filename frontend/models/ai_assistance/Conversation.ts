@@ -1,3 +1,4 @@
+import {randomId} from '#core/platform/randomId.ts';
 import type {AgentResponse, ConversationType, ImageInput} from './AgentResponse.ts';
 import {AiHistoryStorage, NOT_FOUND_IMAGE_DATA, type SerializedConversation} from './AiHistoryStorage.ts';
 
@@ -11,12 +12,7 @@ export class Conversation {
   #isReadOnly: boolean;
 
   /** Restores the pictures of a stored chat from the history storage, which must have loaded. */
-  constructor(
-    type: ConversationType,
-    history: AgentResponse[] = [],
-    id: string = crypto.randomUUID(),
-    isReadOnly = true,
-  ) {
+  constructor(type: ConversationType, history: AgentResponse[] = [], id: string = randomId(), isReadOnly = true) {
     this.type = type;
     this.id = id;
     this.#isReadOnly = isReadOnly;

@@ -6,6 +6,7 @@ import type {SyncInformation} from '#core/host/InspectorFrontendHostAPI.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {type AccessPrecondition, VureClient} from '#core/host/VureClient.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {randomId} from '#core/platform/randomId.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {ScreenCaptureModel} from '#core/sdk/page/ScreenCaptureModel.ts';
@@ -283,7 +284,7 @@ export class AiAssistancePanel extends Panel {
     }
     const image = this.#isMultimodal ? imageInput : undefined;
     const options = {signal, selected: this.#selectedContext};
-    const responses = agent.run(text, options, image, image && crypto.randomUUID());
+    const responses = agent.run(text, options, image, image && randomId());
     ARIAUtils.alert('Answer loading');
     await this.#consumeResponses(recordHistory(responses, conversation), this.#messages);
     ARIAUtils.alert('Answer ready');

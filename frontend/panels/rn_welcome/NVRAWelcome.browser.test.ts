@@ -1,4 +1,5 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
+import {Runtime} from '#core/root/Runtime.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {setUpPage} from '#testing/page.ts';
@@ -196,6 +197,21 @@ test('in a browser, which has no menu for it, links lead to the connected apps',
     ['打开 Shop（p1）', '/cdp/p1'],
     ['打开 Shop（p2）', '/cdp/p2'],
   ]);
+  vi.restoreAllMocks();
+});
+
+test('on another machine, the links keep the token with which the page has connected, or take the entered one', async () => {
+  Runtime.setQueryParamForTesting('ws', 'dev-box:17654/cdp/shop?token=a%26b');
+  const {pairingToken: _, ...state} = listening;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(state));
+  await open();
+  await vi.waitFor(() => expect(text('.nvra-status')).toBe('已连接 2 个应用'));
+  const address = () => new URL(find<HTMLAnchorElement>('.nvra-app').href).searchParams.get('ws');
+  expect(address()).toBe('/cdp/shop?token=a%26b');
+  type('new one');
+  await settled();
+  expect(address()).toBe('/cdp/shop?token=new+one');
+  Runtime.setQueryParamForTesting('ws', '');
   vi.restoreAllMocks();
 });
 

@@ -1,4 +1,5 @@
 import {websiteAddress} from '#core/common/resources/website.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/ids.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import '#ui/components/buttons/Button.ts';
@@ -15,6 +16,7 @@ import {
   distinctNameOf,
   followState,
   loadPairingState,
+  ownToken,
   type PairingState,
   pairingConfiguration,
   reporterAddress,
@@ -111,9 +113,15 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
       this.#render();
       const [app] = connectedIn(state);
       if (wasWaiting && app && !desktopBridge().getState && isWelcomePage()) {
-        location.assign(addressOfApp(app));
+        location.assign(this.#addressOf(app));
       }
     }
+  }
+
+  /** Where the server doesn't tell the token, the user may enter it. */
+  #addressOf(app: ConnectedApp): string {
+    const isWithheld = this.#state && isTokenWithheld(this.#state);
+    return addressOfApp(app, isWithheld ? this.#typedToken || ownToken() : '');
   }
 
   async #openWebsite(event: Event): Promise<void> {
@@ -147,9 +155,8 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
       return;
     }
     const configuration = pairingConfiguration(state);
-    const bridge = desktopBridge();
     try {
-      await (bridge.copy ? bridge.copy(configuration) : navigator.clipboard.writeText(configuration));
+      await InspectorFrontendHostInstance.copyText(configuration);
       this.#confirm('copy', '已复制连接配置');
     } catch {
       this.#confirm('copy', '复制失败，请重试');
@@ -246,7 +253,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
                     ? `${connectedCount} 个应用已连接，可从“运行时”菜单切换`
                     : connectedApps.map(
                         app =>
-                          html`<a class="nvra-app" href=${addressOfApp(app)}>打开 ${distinctNameOf(app, connectedApps)}</a>`,
+                          html`<a class="nvra-app" href=${this.#addressOf(app)}>打开 ${distinctNameOf(app, connectedApps)}</a>`,
                       )
               }</span
             >
@@ -310,7 +317,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
             id="nvra-token"
             autocomplete="off"
             spellcheck="false"
-            placeholder=${state && isTokenWithheld(state) ? '仅在运行调试服务的电脑上可见' : nothing}
+            placeholder=${state && isTokenWithheld(state) ? '请填入服务电脑上显示的凭证' : nothing}
             .value=${live(token)}
             ?disabled=${!requiresPairing}
             @input=${this.#tokenTyped}

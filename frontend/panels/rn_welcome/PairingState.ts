@@ -1,3 +1,5 @@
+import {Runtime} from '#core/root/Runtime.ts';
+
 export interface ConnectedApp {
   runtimeId: string;
   appName: string;
@@ -64,9 +66,19 @@ export function followState(listener: () => void): () => void {
   return () => clearInterval(timer);
 }
 
-/** The page of an app for normal browsers. The desktop program has a menu instead. */
-export function addressOfApp({runtimeId}: ConnectedApp): string {
-  return `?${new URLSearchParams({ws: `/cdp/${encodeURIComponent(runtimeId)}`, panel: 'network'})}`;
+/**
+ * The page of an app for normal browsers. The desktop program has a menu instead. On other machines than the server's,
+ * the page needs the pairing token.
+ */
+export function addressOfApp({runtimeId}: ConnectedApp, token: string): string {
+  const query = token && `?${new URLSearchParams({token})}`;
+  return `?${new URLSearchParams({ws: `/cdp/${encodeURIComponent(runtimeId)}${query}`, panel: 'network'})}`;
+}
+
+/** The token with which this page has connected; empty if it needed none. */
+export function ownToken(): string {
+  const [, query = ''] = Runtime.queryParam('ws')?.split('?') ?? [];
+  return new URLSearchParams(query).get('token') ?? '';
 }
 
 const appNames: ReadonlyArray<(app: ConnectedApp) => string> = [

@@ -14,6 +14,7 @@ import {
   type VureRequest,
 } from '#core/host/VureProtocol.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
+import {randomId} from '#core/platform/randomId.ts';
 import {getVavezoVersion} from '#core/root/Runtime.ts';
 import type {AgentContext} from '#models/ai_assistance/AgentContext.ts';
 import type {
@@ -74,10 +75,10 @@ export abstract class AiAgent<T> {
   abstract readonly userTier: string | undefined;
   abstract readonly options: ModelOptions;
   /** The id of the conversation and of its style changes. */
-  readonly id = crypto.randomUUID();
+  readonly id = randomId();
   /** Creates the promise that a run awaits before it executes anything with side effects. */
   confirmSideEffect: typeof withResolvers<boolean>;
-  readonly #sessionId = crypto.randomUUID();
+  readonly #sessionId = randomId();
   readonly #vureClient: VureClient;
   readonly #serverSideLoggingEnabled: boolean;
   // biome-ignore lint/suspicious/noExplicitAny: each function has arguments of its own

@@ -1,5 +1,6 @@
 import {Settings} from '#core/common/settings/Settings.ts';
 import {SharedList} from '#core/common/settings/SharedList.ts';
+import {randomId} from '#core/platform/randomId.ts';
 import type {UserFlow} from './Schema.ts';
 
 export interface StoredRecording {
@@ -25,7 +26,7 @@ export class RecordingStorage {
 
   saveRecording(flow: UserFlow): Promise<StoredRecording> {
     return this.#recordings.change(recordings => {
-      const recording = {storageName: crypto.randomUUID(), flow};
+      const recording = {storageName: randomId(), flow};
       recordings.push(recording);
       return recording;
     });

@@ -25,11 +25,17 @@ export class ScreenColorPicker {
     this.#onToggled = onToggled;
   }
 
-  static usesHost(): boolean {
-    return !eyeDropperClass();
+  /** Browsers offer no eye dropper to pages that come from another machine over plain HTTP. */
+  static isAvailable(): boolean {
+    return Boolean(eyeDropperClass()) || !InspectorFrontendHostInstance.isHostedMode();
   }
 
-  async toggle(on: boolean): Promise<void> {
+  static usesHost(): boolean {
+    return ScreenColorPicker.isAvailable() && !eyeDropperClass();
+  }
+
+  async toggle(wanted: boolean): Promise<void> {
+    const on = wanted && ScreenColorPicker.isAvailable();
     this.#onToggled(on);
     this.#running?.abort();
     this.#running = on ? new AbortController() : null;

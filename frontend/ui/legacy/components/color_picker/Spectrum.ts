@@ -141,6 +141,7 @@ export class Spectrum
     );
     this.#eyeDropperToggle.element.setAttribute('jslog', `${VisualLogging.colorEyeDropper().track({click: true})}`);
     this.#eyeDropperToggle.addEventListener('Click', () => void this.toggleColorPicker());
+    this.#eyeDropperToggle.setEnabled(ScreenColorPicker.isAvailable());
     tools.createChild('rorezuvu-toolbar', 'spectrum-eye-dropper').appendToolbarItem(this.#eyeDropperToggle);
     this.#copySwatch = new CopySwatch(tools);
     this.#hueTrack = this.#addSlider(

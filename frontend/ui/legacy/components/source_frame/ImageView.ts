@@ -38,7 +38,8 @@ const str_ = i18n.registerUIStrings('ui/legacy/components/source_frame/ImageView
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 interface SaveFilePicker {
-  showSaveFilePicker(options: {suggestedName: string}): Promise<FileSystemFileHandle>;
+  /** Missing on pages that come from another machine over plain HTTP. */
+  showSaveFilePicker?(options: {suggestedName: string}): Promise<FileSystemFileHandle>;
 }
 
 /** An image as it was received, with its size and dimensions in the toolbar. */
@@ -164,8 +165,12 @@ export class ImageView extends SimpleView {
     }
     const data = content.createdFromBase64 ? decode(content.base64) : content.text;
     const blob = new Blob([data], {type: content.mimeType});
+    const picker = window as unknown as SaveFilePicker;
+    if (!picker.showSaveFilePicker) {
+      downloadBlob(this.#suggestedName(), blob);
+      return;
+    }
     try {
-      const picker = window as unknown as SaveFilePicker;
       const handle = await picker.showSaveFilePicker({suggestedName: this.#suggestedName()});
       const stream = await handle.createWritable();
       await stream.write(blob);
