@@ -1,4 +1,5 @@
 import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {isExtensionScheme} from '#core/common/resources/extensionAddress.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {moduleSetting, type RegExpSetting, type RegExpSettingItem} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -180,7 +181,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
       return '';
     }
     const isWeb = !scheme || scheme === 'http' || scheme === 'https';
-    const prefix = isWeb ? '' : `^${scheme}://${scheme === 'vavezo-extension' ? `${host}\\b` : ''}.*`;
+    const prefix = isWeb ? '' : `^${scheme}://${isExtensionScheme(scheme) ? `${host}\\b` : ''}.*`;
     return prefix + escapeForRegExp(part) + (url.endsWith(part) ? '$' : '\\b');
   }
 

@@ -1,4 +1,6 @@
-const SCHEMES: ReadonlySet<string> = new Set(['*', 'http', 'https', 'ftp', 'vavezo', 'vavezo-extension']);
+import {isExtensionScheme} from '#core/common/resources/extensionAddress.ts';
+
+const SCHEMES: ReadonlySet<string> = new Set(['*', 'http', 'https', 'ftp', 'vavezo']);
 const DEFAULT_PORTS: ReadonlyMap<string, string> = new Map([
   ['http', '80'],
   ['https', '443'],
@@ -37,7 +39,7 @@ export class HostUrlPattern {
     }
     const schemeEnd = pattern.indexOf('://');
     const scheme = pattern.slice(0, schemeEnd).toLowerCase();
-    if (schemeEnd === -1 || !SCHEMES.has(scheme)) {
+    if (schemeEnd === -1 || !(SCHEMES.has(scheme) || isExtensionScheme(scheme))) {
       return undefined;
     }
     const [, host, path] = /^([^/]*)(.*)$/s.exec(pattern.slice(schemeEnd + 3))!;

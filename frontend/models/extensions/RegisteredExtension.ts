@@ -1,14 +1,8 @@
+import {isExtensionScheme} from '#core/common/resources/extensionAddress.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {HostsPolicy} from './HostsPolicy.ts';
 
-const INSPECTABLE_SCHEMES: ReadonlySet<string> = new Set([
-  'http:',
-  'https:',
-  'file:',
-  'data:',
-  'vavezo-extension:',
-  'about:',
-]);
+const INSPECTABLE_SCHEMES: ReadonlySet<string> = new Set(['http', 'https', 'file', 'data', 'about']);
 
 /** The URL of the page that created a blob. */
 function pageOf(url: string): string {
@@ -18,7 +12,8 @@ function pageOf(url: string): string {
 
 /** Whether extensions may access the URL at all. They can't access the inspector and the browser's own pages. */
 export function canInspectURL(url: string): boolean {
-  return INSPECTABLE_SCHEMES.has(URL.parse(pageOf(url))?.protocol ?? '');
+  const scheme = URL.parse(pageOf(url))?.protocol.slice(0, -1) ?? '';
+  return INSPECTABLE_SCHEMES.has(scheme) || isExtensionScheme(scheme);
 }
 
 function tellsOwner(address: string): boolean {

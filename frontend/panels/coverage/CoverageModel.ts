@@ -1,5 +1,6 @@
 import {Mutex} from '#core/common/async/Mutex.ts';
 import type {OutputStream} from '#core/common/collections/StringOutputStream.ts';
+import {extensionOf} from '#core/common/resources/extensionAddress.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
@@ -139,7 +140,7 @@ export class CoverageModel extends SDKModel<EventTypes> {
   async exportReport(stream: OutputStream): Promise<void> {
     const entries: ExportEntry[] = [];
     for (const url of [...this.#coverageByURL.keys()].sort()) {
-      if (!url.startsWith('extensions::') && !url.startsWith('vavezo-extension:')) {
+      if (!url.startsWith('extensions::') && !extensionOf(url)) {
         entries.push(...((await this.#coverageByURL.get(url)?.entriesForExport()) ?? []));
       }
     }

@@ -1,3 +1,4 @@
+import {extensionOf} from '#core/common/resources/extensionAddress.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import type {Connection} from '#core/protocol_client/Connection.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
@@ -257,7 +258,7 @@ function capabilitiesOf(type: Type, parent: Target | null, info: Protocol.Target
       if (inFrame) {
         return all & ~topLevelFrameOnly;
       }
-      return info?.url.startsWith('vavezo-extension:') ? all & ~Capability.SECURITY : all;
+      return info && extensionOf(info.url) ? all & ~Capability.SECURITY : all;
     }
     case Type.ServiceWorker:
       return inFrame ? 657468 : 657469;

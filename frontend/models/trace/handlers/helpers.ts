@@ -1,3 +1,4 @@
+import {extensionOf} from '#core/common/resources/extensionAddress.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {entityDataSet, type KnownEntity} from '#models/third_parties/entityDataSet.ts';
 import {
@@ -54,9 +55,6 @@ export function emptyEntityMappings(): EntityMappings {
   return {eventsByEntity: new Map(), entityByEvent: new Map(), createdEntityCache: new Map()};
 }
 
-/** Each browser has a scheme of its own for them. */
-const EXTENSION_ORIGIN = /^[a-z]+-extension:\/\/([^/?#]+)/;
-
 function newEntity(name: string, domain: string, rest: Partial<Entity>): Entity {
   const figures = {averageExecutionTime: 0, totalExecutionTime: 0, totalOccurrences: 0};
   return {name, company: name, category: '', categories: [], domains: [domain], ...figures, ...rest};
@@ -64,8 +62,9 @@ function newEntity(name: string, domain: string, rest: Partial<Entity>): Entity 
 
 /** The entity of a URL that the data set doesn't know. */
 export function makeUpEntity(cache: Map<string, Entity>, url: string): Entity | undefined {
-  const [origin, id] = EXTENSION_ORIGIN.exec(url) ?? [];
-  if (origin) {
+  const extension = extensionOf(url);
+  if (extension) {
+    const {origin, id} = extension;
     const homepage = `https://store.vavezo.example/detail/${id}`;
     return getWithDefault(cache, origin, () => newEntity(id, origin, {category: 'Vavezo Extension', homepage}));
   }

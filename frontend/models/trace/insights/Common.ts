@@ -1,3 +1,4 @@
+import {extensionOf} from '#core/common/resources/extensionAddress.ts';
 import {documentationAddress} from '#core/common/resources/website.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import {appendTo} from '#models/trace/handlers/Handler.ts';
@@ -70,8 +71,7 @@ export function eventsOfSet<T extends TraceEvent>(events: readonly T[], {bounds}
 
 export function scriptsOfSet({Scripts}: ParsedTrace, {navigation, frameId, bounds}: InsightSetContext): Script[] {
   return Scripts.scripts.filter(
-    ({frame, url, ts}) =>
-      navigation && frame === frameId && !/^[a-z]+-extension:/.test(url ?? '') && timestampIsInBounds(bounds, ts),
+    ({frame, url, ts}) => navigation && frame === frameId && !extensionOf(url ?? '') && timestampIsInBounds(bounds, ts),
   );
 }
 

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {extensionOf} from '#core/common/resources/extensionAddress.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
@@ -9,10 +9,7 @@ type StorageArea = Protocol.Extensions.StorageArea;
 
 export const STORAGE_AREAS: readonly StorageArea[] = ['session', 'local', 'sync', 'managed'];
 
-function extensionIdOf(url: string | undefined): string | null {
-  const parsed = ParsedURL.fromString(url ?? '');
-  return parsed?.scheme === 'vavezo-extension' ? parsed.host : null;
-}
+const extensionIdOf = (url = ''): string | undefined => extensionOf(url)?.id;
 
 async function checked<T extends Protocol.ProtocolResponseWithError>(request: Promise<T>): Promise<T> {
   const reply = await request;

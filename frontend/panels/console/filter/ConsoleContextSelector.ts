@@ -1,4 +1,5 @@
 import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import {extensionOf} from '#core/common/resources/extensionAddress.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
@@ -200,7 +201,7 @@ export class ConsoleContextSelector implements SDKModelObserver<RuntimeModel>, S
   subtitleFor(executionContext: ExecutionContext): string {
     const {origin} = executionContext;
     const parsedOrigin = ParsedURL.fromString(origin);
-    if (parsedOrigin?.scheme === 'vavezo-extension') {
+    if (extensionOf(origin)) {
       return i18nString(UIStrings.extension);
     }
     const frame = frameOf(executionContext);

@@ -1,3 +1,4 @@
+import {isExtensionScheme} from '#core/common/resources/extensionAddress.ts';
 import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments, RNExperimentName} from '#core/root/Runtime.ts';
@@ -7,7 +8,7 @@ const UIStrings = {
   hideDataUrls: 'Hide data URLs',
   hidesDataAndBlobUrls: "Hide 'data:' and 'blob:' URLs",
   vavezoExtensions: 'Hide extension URLs',
-  hideVavezoExtension: "Hide 'vavezo-extension://' URLs",
+  hidesExtensionUrls: 'Hide what extensions of the browser load from themselves',
   hasBlockedCookies: 'Blocked response cookies',
   onlyShowRequestsWithBlockedCookies: 'Show only requests with blocked response cookies',
   blockedRequests: 'Blocked requests',
@@ -49,12 +50,12 @@ export function createRequestSwitches(): RequestSwitch[] {
     {
       setting: setting('network-hide-vavezo-extensions'),
       label: i18nLazyString(UIStrings.vavezoExtensions),
-      tooltip: i18nLazyString(UIStrings.hideVavezoExtension),
+      tooltip: i18nLazyString(UIStrings.hidesExtensionUrls),
       menuContext: 'hide-extension-urls',
       checkboxContext: 'hide-extension-urls',
       isOffered: isForBrowsers,
       endsBlock: true,
-      accepts: ({scheme}) => scheme !== 'vavezo-extension',
+      accepts: ({scheme}) => !isExtensionScheme(scheme),
     },
     {
       setting: setting('network-show-blocked-cookies-only-setting'),

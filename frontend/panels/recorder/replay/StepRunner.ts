@@ -1,3 +1,4 @@
+import {isExtensionScheme} from '#core/common/resources/extensionAddress.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Browser} from '#services/dedezuduz/Browser.ts';
 import type {MouseButton, Point} from '#services/dedezuduz/Input.ts';
@@ -40,7 +41,12 @@ const mouseButtons: Record<PointerButton, MouseButton> = {
 };
 
 /** Addresses where a recording's scripts and clicks can't harm the browser itself. */
-const allowedSchemes = /^(https?|file|data|blob|about|[a-z]+-extension):/i;
+const allowedSchemes = new Set(['http', 'https', 'file', 'data', 'blob', 'about']);
+
+function isAllowed(url: string): boolean {
+  const scheme = URL.parse(url)?.protocol.slice(0, -1);
+  return scheme === undefined || allowedSchemes.has(scheme) || isExtensionScheme(scheme);
+}
 
 export interface ReplayedPage {
   page: Page;
@@ -85,7 +91,7 @@ export class StepRunner {
     if (isInspector && (step.type === StepType.SetViewport || step.type === StepType.Navigate)) {
       return;
     }
-    if (step.type === StepType.Navigate && URL.canParse(step.url) && !allowedSchemes.test(step.url.trim())) {
+    if (step.type === StepType.Navigate && !isAllowed(step.url)) {
       throw new StepError(failureText('notAllowed'));
     }
     for (const {type} of step.assertedEvents ?? []) {

@@ -1,3 +1,4 @@
+import {extensionOf} from '#core/common/resources/extensionAddress.ts';
 import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {TraceTreeNode} from '#models/trace/extras/TraceTree.ts';
@@ -44,8 +45,6 @@ export type GroupBy = keyof typeof TITLES;
 
 const EXTENSION_INTERNAL_PREFIX = 'extensions::';
 const NATIVE_PREFIX = 'native ';
-/** Each browser has a scheme of its own for them. */
-const EXTENSION_ORIGIN = /^[a-z]+-extension:\/\/[^/?#]+/;
 
 export function groupBySetting(): Setting<GroupBy> {
   return Settings.instance().createSetting<GroupBy>('timeline-tree-group-by', 'None');
@@ -63,11 +62,10 @@ function domainOf(event: Event, groupBy: GroupBy, trace: ParsedTrace, mapper: En
   const url = getNonResolvedURL(event, trace);
   const entity = groupBy === 'ThirdParties' ? mapper?.entityForEvent(event) : null;
   if (!url) {
-    return entity ? (EXTENSION_ORIGIN.exec(entity.domains[0])?.[0] ?? entity.name) : '';
+    return entity ? (extensionOf(entity.domains[0])?.origin ?? entity.name) : '';
   }
   const special =
-    [EXTENSION_INTERNAL_PREFIX, NATIVE_PREFIX].find(prefix => url.startsWith(prefix)) ??
-    EXTENSION_ORIGIN.exec(url)?.[0];
+    [EXTENSION_INTERNAL_PREFIX, NATIVE_PREFIX].find(prefix => url.startsWith(prefix)) ?? extensionOf(url)?.origin;
   if (special) {
     return special;
   }
@@ -121,6 +119,6 @@ export function displayInfoForGroup(
   if (id === EXTENSION_INTERNAL_PREFIX || id === NATIVE_PREFIX) {
     return {name: i18nString(id === NATIVE_PREFIX ? UIStrings.vRuntime : UIStrings.vavezoExtensionsOverhead), color};
   }
-  const extension = groupBy !== 'URL' && EXTENSION_ORIGIN.test(id) ? mapper?.entityForEvent(node.event) : null;
+  const extension = groupBy !== 'URL' && extensionOf(id) ? mapper?.entityForEvent(node.event) : null;
   return {name: extension?.name || id || unattributed(), color};
 }
