@@ -119,6 +119,17 @@ describe.each(['Node', 'page'] as const)('in a %s', runtime => {
   });
 });
 
+test('a Node process stops at caught exceptions alone, and both boxes for them say so', async () => {
+  const {page, problems, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
+  await page.getByText('Pause on caught exceptions').first().click();
+  const boxes = page.getByRole('checkbox', {name: 'Pause on caught exceptions', checked: true});
+  // The pane has a box in a row with the same role.
+  await expect.poll(() => boxes.locator('visible=true').count()).toBe(3);
+  await user.evaluate("setTimeout(() => { try { throw 'sold out'; } catch {} })");
+  await user.sees(user.message).toEqual(['Paused on exception sold out']);
+  expect(problems).toEqual([]);
+});
+
 test('conditions and logpoints are edited below their line, and an empty logpoint is a plain breakpoint', async () => {
   const {page, problems, target, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
   const typeIntoDialog = async (text: string) => {

@@ -108,6 +108,20 @@ describe('enabling', () => {
     expect([peer.requests.length, await DebuggerModel.modelForDebuggerId('d1')]).toEqual([count, null]);
   });
 
+  test('pauses on all exceptions if the runtime knows no state for caught ones only', async () => {
+    createSettings({'pause-on-caught-exception': true});
+    ({target, peer} = createTarget());
+    peer.on('Debugger.setPauseOnExceptions', ({state}) => {
+      if (state === 'caught') {
+        throw new ProtocolFailure('Unknown pause on exceptions mode: caught');
+      }
+      return {};
+    });
+    target.model(DebuggerModel);
+    await peer.settled();
+    expect(peer.sent('Debugger.setPauseOnExceptions').map(({state}) => state)).toEqual(['caught', 'all']);
+  });
+
   test('that fails leaves the debugger disabled, and its events are ignored', async () => {
     ({target, peer} = createTarget());
     peer.on('Debugger.enable', () => {

@@ -214,7 +214,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     const instrumented = experiments.isEnabled('instrumentation-breakpoints')
       ? this.agent.invoke_setInstrumentationBreakpoint({instrumentation: 'beforeScriptExecution'})
       : undefined;
-    this.#sendPauseOnExceptions();
+    void this.#sendPauseOnExceptions();
     void this.#sendAsyncStackDepth();
     if (!moduleSetting<boolean>('breakpoints-active').get()) {
       this.#sendBreakpointsActive();
@@ -294,11 +294,13 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return this.enableDebugger();
   }
 
-  #sendPauseOnExceptions(): void {
-    const caught = moduleSetting<boolean>('pause-on-caught-exception').get();
-    const uncaught = moduleSetting<boolean>('pause-on-uncaught-exception').get();
-    const state = caught ? (uncaught ? 'all' : 'caught') : uncaught ? 'uncaught' : 'none';
-    void this.agent.invoke_setPauseOnExceptions({state});
+  async #sendPauseOnExceptions(): Promise<void> {
+    const state = exceptionsToPauseOn();
+    const answer = await this.agent.invoke_setPauseOnExceptions({state});
+    // Node before version 20 can't pause on caught exceptions only.
+    if (state === 'caught' && answer.getError() && exceptionsToPauseOn() === state) {
+      await this.agent.invoke_setPauseOnExceptions({state: 'all'});
+    }
   }
 
   #sendAsyncStackDepth(): Promise<unknown> {
@@ -857,6 +859,12 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       functionName: name?.type === 'string' ? String(name.value) : '',
     };
   }
+}
+
+function exceptionsToPauseOn(): Protocol.Debugger.SetPauseOnExceptionsRequest['state'] {
+  const caught = moduleSetting<boolean>('pause-on-caught-exception').get();
+  const uncaught = moduleSetting<boolean>('pause-on-uncaught-exception').get();
+  return caught ? (uncaught ? 'all' : 'caught') : uncaught ? 'uncaught' : 'none';
 }
 
 function fileRegex(url: string): string {

@@ -4,7 +4,6 @@ import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
-import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {Breakpoint} from '#models/breakpoints/Breakpoint.ts';
 import {type BreakpointLocation, BreakpointManager, Events} from '#models/breakpoints/BreakpointManager.ts';
@@ -43,7 +42,6 @@ export interface BreakpointsPaneData {
   pauseOnUncaughtExceptions: boolean;
   pauseOnCaughtExceptions: boolean;
   /** False where a runtime can pause on caught exceptions only together with uncaught ones. */
-  independentPauseToggles: boolean;
   groups: BreakpointFileGroup[];
 }
 
@@ -102,12 +100,6 @@ export class BreakpointsSidebarController
 
   static removeInstance(): void {
     instance = undefined;
-  }
-
-  static targetSupportsIndependentPauseOnExceptionToggles(): boolean {
-    return TargetManager.instance()
-      .targets()
-      .every(target => target.type() !== Type.NODE);
   }
 
   flavorChanged(): void {
@@ -179,7 +171,6 @@ export class BreakpointsSidebarController
       breakpointsActive: this.#active.get(),
       pauseOnUncaughtExceptions: this.#pauseOnUncaught.get(),
       pauseOnCaughtExceptions: this.#pauseOnCaught.get(),
-      independentPauseToggles: BreakpointsSidebarController.targetSupportsIndependentPauseOnExceptionToggles(),
       groups: [...groups.values()],
     };
   }

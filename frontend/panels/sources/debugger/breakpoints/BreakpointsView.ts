@@ -65,7 +65,6 @@ export class BreakpointsView extends WrappableComponent {
     breakpointsActive: true,
     pauseOnUncaughtExceptions: false,
     pauseOnCaughtExceptions: false,
-    independentPauseToggles: false,
     groups: [],
   };
 
@@ -108,28 +107,19 @@ export class BreakpointsView extends WrappableComponent {
   // ---- Templates
 
   #template(): TemplateResult {
-    const {pauseOnUncaughtExceptions: uncaught, pauseOnCaughtExceptions, independentPauseToggles, groups} = this.#data;
-    const canPauseOnCaught = independentPauseToggles || uncaught;
-    const caught = canPauseOnCaught && pauseOnCaughtExceptions;
-    const setUncaught = (event: Event) => {
-      if (!independentPauseToggles && !isChecked(event)) {
-        this.controller.setPauseOnCaughtExceptions(false);
-      }
-      this.controller.setPauseOnUncaughtExceptions(isChecked(event));
-    };
+    const {pauseOnUncaughtExceptions: uncaught, pauseOnCaughtExceptions: caught, groups} = this.#data;
     return html`
       <div class="pause-on-uncaught-exceptions" role="checkbox" aria-checked=${uncaught} tabindex="0" data-first-pause>
         <label class="checkbox-label">
-          <input type="checkbox" class="small" tabindex="-1" .checked=${live(uncaught)} @change=${setUncaught}
+          <input type="checkbox" class="small" tabindex="-1" .checked=${live(uncaught)} 
+            @change=${(event: Event) => this.controller.setPauseOnUncaughtExceptions(isChecked(event))}
             jslog=${VisualLogging.toggle('pause-uncaught').track({change: true})}>
           <span>${i18nString(UIStrings.pauseOnUncaughtExceptions)}</span>
         </label>
       </div>
-      <div class="pause-on-caught-exceptions" role="checkbox" aria-checked=${caught} aria-disabled=${!canPauseOnCaught}
-        tabindex="-1" data-last-pause>
+      <div class="pause-on-caught-exceptions" role="checkbox" aria-checked=${caught} tabindex="-1" data-last-pause>
         <label class="checkbox-label">
           <input type="checkbox" class="small" tabindex="-1" data-pause-on-caught-checkbox .checked=${live(caught)}
-            ?disabled=${!canPauseOnCaught}
             @change=${(event: Event) => this.controller.setPauseOnCaughtExceptions(isChecked(event))}
             jslog=${VisualLogging.toggle('pause-on-caught-exception').track({change: true})}>
           <span>${i18nString(UIStrings.pauseOnCaughtExceptions)}</span>
