@@ -364,7 +364,13 @@ it('writes the log to a file and reads it back; a cancelled export leaves none',
   expect(shown.log.requests().map(request => request.requestId())).toEqual(['har-0', 'har-1']);
 
   const report = vi.spyOn(MessageDialog, 'show').mockResolvedValue();
-  await panel.networkLogView.onLoadFromFile(new File(['7'], 'b.har'));
-  expect(report).toHaveBeenCalledWith(expect.any(String), 'First parameter is expected to be an object');
+  for (const [text, message] of [
+    ['notes', '“b.har” is no HAR file'],
+    ['{"name": "tea"}', '“b.har” is no HAR file'],
+    ['{"log": {"creator": {}, "entries": [{}]}}', 'A part of the file can’t be read: Invalid date format'],
+  ]) {
+    await panel.networkLogView.onLoadFromFile(new File([text], 'b.har'));
+    expect(report).toHaveBeenLastCalledWith(expect.any(String), expect.stringContaining(message));
+  }
   expect(rows()).toEqual(['cart', 'login']);
 });

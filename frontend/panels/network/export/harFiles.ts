@@ -13,6 +13,10 @@ import type {NetworkLogView} from '../log/NetworkLogView.ts';
 const UIStrings = {
   failedToLoad: 'Failed to load the HAR file',
   failedToSave: 'Failed to save the HAR file',
+  /** @example {notes.txt} PH1 */
+  noHar: '“{PH1}” is no HAR file. Choose one that was exported from a list of requests.',
+  /** @example {Invalid date format} PH1 */
+  damaged: 'A part of the file can’t be read: {PH1}',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/harFiles', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -70,12 +74,31 @@ export async function loadFromFile(file: File): Promise<void> {
       import('#models/har/HARFormat.ts'),
       import('#models/har/Importer.ts'),
     ]);
-    requests = Importer.requestsFromHARLog(new HARRoot(JSON.parse(await readTextFile(file))).log);
+    const data = parseHAR(await readTextFile(file));
+    if (!data) {
+      await reportFailure(UIStrings.failedToLoad, i18nString(UIStrings.noHar, {PH1: file.name}));
+      return;
+    }
+    try {
+      requests = Importer.requestsFromHARLog(new HARRoot(data).log);
+    } catch (error) {
+      throw new Error(i18nString(UIStrings.damaged, {PH1: (error as Error).message}));
+    }
   } catch (error) {
     await reportFailure(UIStrings.failedToLoad, error);
     return;
   }
   NetworkLog.instance().importRequests(requests);
+}
+
+/** Null if the text is something else than a HAR file. */
+function parseHAR(text: string): unknown {
+  try {
+    const data = JSON.parse(text);
+    return Array.isArray(data?.log?.entries) ? data : null;
+  } catch {
+    return null;
+  }
 }
 
 function reportFailure(header: string, error: unknown): Promise<void> {
