@@ -57,6 +57,18 @@ test('columns are shown and hidden, and kept; one that names the request always 
   expect(titles()).toEqual(['Url', 'Status', 'Type', 'Initiator', 'Size', 'Time', 'Server']);
 });
 
+test('the arrow of a sorted column covers no text', () => {
+  for (const columnId of ['size', 'time']) {
+    const header = grid().querySelector<HTMLElement>(`th.${columnId}-column`)!;
+    header.click();
+    const text = document.createRange();
+    text.selectNodeContents(header.firstElementChild!);
+    const arrow = header.querySelector('.sort-order-icon')!.getBoundingClientRect();
+    expect(arrow.width).toBeGreaterThan(0);
+    expect(text.getBoundingClientRect().right, columnId).toBeLessThanOrEqual(arrow.left);
+  }
+});
+
 test('the rows stay where they are when the waterfall comes, also after the log has grown without it', async () => {
   const frames = async () => {
     for (let count = 0; count < 3; count++) {
