@@ -45,7 +45,7 @@ export class InspectorMainImpl implements Runnable {
         return;
       }
       isFirstCall = false;
-      if (waitForDebuggerInPage) {
+      if (waitForDebuggerInPage && (await hasYetToStart(target))) {
         await pause(target);
       }
       if (type !== Type.TAB) {
@@ -88,6 +88,16 @@ function primaryPageTargetNamed(): Promise<void> {
       targetRemoved() {},
     });
   });
+}
+
+/**
+ * Whether the page waits for the inspector before it loads its first document. In a page that has loaded, a pause may
+ * find no code to stop at. If it is still pending when the inspector closes, the page's next documents ignore all
+ * breakpoints.
+ */
+async function hasYetToStart(target: Target): Promise<boolean> {
+  const answer = await target.pageAgent().invoke_getFrameTree();
+  return !answer.getError() && answer.frameTree?.frame.url === '';
 }
 
 async function pause(target: Target): Promise<void> {

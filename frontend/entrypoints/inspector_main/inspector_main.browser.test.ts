@@ -5,9 +5,11 @@ import {Connection} from '#core/protocol_client/Connection.ts';
 import {experiments, Runtime} from '#core/root/Runtime.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
+import {WebSocketConnection} from '#core/sdk/target/Connections.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ProtocolFailure, ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
+import {openSite} from '#testing/realTargets.ts';
 import '#testing/targets.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
@@ -53,14 +55,35 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 test.each([
-  [{}, 'frame', ['Runtime.runIfWaitingForDebugger']],
-  [{panel: 'sources'}, 'frame', ['Page.waitForDebugger', 'Debugger.pause', 'Runtime.runIfWaitingForDebugger']],
-  [{v8only: 'true', panel: 'sources'}, 'node', ['Runtime.runIfWaitingForDebugger']],
-])('%j makes a target of type %s, which runs in the end', async (parameters, type, commands) => {
-  await start(parameters);
-  const root = TargetManager.instance().rootTarget();
-  expect([root?.id(), root?.name(), root?.type()]).toEqual(['main', 'Main', type]);
-  expect(peer.methods().filter(method => /aitingForDebugger|waitForDebugger|pause$/.test(method))).toEqual(commands);
+  [{}, '', 'frame', ['Runtime.runIfWaitingForDebugger']],
+  [{panel: 'sources'}, '', 'frame', ['Page.waitForDebugger', 'Debugger.pause', 'Runtime.runIfWaitingForDebugger']],
+  [{panel: 'sources'}, 'about:blank', 'frame', ['Page.waitForDebugger', 'Runtime.runIfWaitingForDebugger']],
+  [{v8only: 'true', panel: 'sources'}, '', 'node', ['Runtime.runIfWaitingForDebugger']],
+])(
+  '%j and a document at "%s" make a target of type %s, which runs in the end',
+  async (parameters, url, type, commands) => {
+    peer.on('Page.getFrameTree', {frameTree: {frame: {id: 'main', url}}});
+    await start(parameters);
+    const root = TargetManager.instance().rootTarget();
+    expect([root?.id(), root?.name(), root?.type()]).toEqual(['main', 'Main', type]);
+    expect(peer.methods().filter(method => /aitingForDebugger|waitForDebugger|pause$/.test(method))).toEqual(commands);
+  },
+);
+
+test('a loaded page keeps its breakpoints after an inspector in Sources was opened and closed', async () => {
+  const page = await openSite({'index.html': '<script>function stop() { debugger; }</script>'});
+  const connection = new WebSocketConnection(page.address, null);
+  vi.mocked(Connection.setFactory).mockRestore();
+  Connection.setFactory(() => connection);
+  vi.spyOn(Connection, 'setFactory').mockImplementation(() => {});
+  await start({panel: 'sources'});
+  await connection.disconnect();
+  await page.send('Page.reload');
+  await page.send('Debugger.enable');
+  await expect.poll(() => page.evaluate('document.readyState + typeof stop')).toBe('completefunction');
+  await page.evaluate('void setTimeout(stop)');
+  // Refused unless the page is paused.
+  await expect.poll(() => page.send('Debugger.stepOut').catch(error => error)).toEqual({});
 });
 
 test('a tab is inspected by its page, as soon as there is one', async () => {
