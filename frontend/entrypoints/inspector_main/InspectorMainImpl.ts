@@ -2,6 +2,7 @@ import type {Runnable} from '#core/common/registration/Runnable.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig, Runtime} from '#core/root/Runtime.ts';
+import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {initMainConnection} from '#core/sdk/target/Connections.ts';
@@ -45,8 +46,8 @@ export class InspectorMainImpl implements Runnable {
         return;
       }
       isFirstCall = false;
-      if (waitForDebuggerInPage && (await hasYetToStart(target))) {
-        await pause(target);
+      if (waitForDebuggerInPage) {
+        await pauseAtStart(target);
       }
       if (type !== Type.TAB) {
         void target.runtimeAgent().invoke_runIfWaitingForDebugger();
@@ -91,24 +92,33 @@ function primaryPageTargetNamed(): Promise<void> {
 }
 
 /**
- * Whether the page waits for the inspector before it loads its first document. In a page that has loaded, a pause may
- * find no code to stop at. If it is still pending when the inspector closes, the page's next documents ignore all
- * breakpoints.
+ * Pauses a page that has yet to run its first code. A loaded one may have no more code to stop at. If a pause is still
+ * pending when the inspector closes, the next documents of the page ignore all breakpoints.
  */
-async function hasYetToStart(target: Target): Promise<boolean> {
-  const answer = await target.pageAgent().invoke_getFrameTree();
-  return !answer.getError() && answer.frameTree?.frame.url === '';
-}
-
-async function pause(target: Target): Promise<void> {
+async function pauseAtStart(target: Target): Promise<void> {
   const debuggerModel = target.model(DebuggerModel);
   if (!debuggerModel) {
     return;
   }
-  if (!debuggerModel.isReadyToPause()) {
-    await atMost(LONGEST_WAIT, debuggerModel.once('DebuggerIsReadyToPause'));
+  const isReady = debuggerModel.isReadyToPause() || debuggerModel.once('DebuggerIsReadyToPause');
+  // A page that doesn't answer in time is running code.
+  let isLoaded = false;
+  const state = hasLoaded(target).then(answer => {
+    isLoaded = answer;
+  });
+  await atMost(LONGEST_WAIT, Promise.all([isReady, state]));
+  if (!isLoaded) {
+    void debuggerModel.pause();
   }
-  debuggerModel.pause();
+}
+
+async function hasLoaded(target: Target): Promise<boolean> {
+  const [frames, document] = await Promise.all([
+    target.pageAgent().invoke_getFrameTree(),
+    target.runtimeAgent().invoke_evaluate({expression: asInspectorScript('document.readyState')}),
+  ]);
+  // Until it navigates for the first time, a page has an empty document without a URL.
+  return frames.frameTree?.frame.url !== '' && document.result?.value !== 'loading';
 }
 
 async function atMost(milliseconds: number, wait: Promise<unknown>): Promise<void> {

@@ -54,15 +54,20 @@ beforeEach(() => {
 
 afterEach(() => vi.restoreAllMocks());
 
+const PAUSED_AT_START = ['Page.waitForDebugger', 'Debugger.pause', 'Runtime.runIfWaitingForDebugger'];
+const NOT_PAUSED = PAUSED_AT_START.filter(method => method !== 'Debugger.pause');
+
 test.each([
-  [{}, '', 'frame', ['Runtime.runIfWaitingForDebugger']],
-  [{panel: 'sources'}, '', 'frame', ['Page.waitForDebugger', 'Debugger.pause', 'Runtime.runIfWaitingForDebugger']],
-  [{panel: 'sources'}, 'about:blank', 'frame', ['Page.waitForDebugger', 'Runtime.runIfWaitingForDebugger']],
-  [{v8only: 'true', panel: 'sources'}, '', 'node', ['Runtime.runIfWaitingForDebugger']],
+  [{}, '', 'complete', 'frame', ['Runtime.runIfWaitingForDebugger']],
+  [{panel: 'sources'}, '', 'complete', 'frame', PAUSED_AT_START],
+  [{panel: 'sources'}, 'https://a.example/', 'loading', 'frame', PAUSED_AT_START],
+  [{panel: 'sources'}, 'https://a.example/', 'complete', 'frame', NOT_PAUSED],
+  [{v8only: 'true', panel: 'sources'}, '', 'complete', 'node', ['Runtime.runIfWaitingForDebugger']],
 ])(
-  '%j and a document at "%s" make a target of type %s, which runs in the end',
-  async (parameters, url, type, commands) => {
+  '%j and "%s" (%s) make a target of type %s, which runs in the end',
+  async (parameters, url, state, type, commands) => {
     peer.on('Page.getFrameTree', {frameTree: {frame: {id: 'main', url}}});
+    peer.on('Runtime.evaluate', {result: {type: 'string', value: state}});
     await start(parameters);
     const root = TargetManager.instance().rootTarget();
     expect([root?.id(), root?.name(), root?.type()]).toEqual(['main', 'Main', type]);
