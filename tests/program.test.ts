@@ -1,6 +1,15 @@
 import {spawnSync} from 'node:child_process';
 import {once} from 'node:events';
-import {existsSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync} from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs';
 import {createServer} from 'node:http';
 import type {AddressInfo} from 'node:net';
 import {tmpdir} from 'node:os';
@@ -75,6 +84,17 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
     expect(await program.ended).toBe(0);
     // The browser's helpers outlive it for a moment.
     await vi.waitFor(() => expect(processesWith(program.home)).toEqual([]), WAIT);
+  });
+
+  test('a window opens also if a browser has crashed when the computer had another name', async () => {
+    const session = mkdtempSync(join(tmpdir(), 'workbench-user-'));
+    onTestFinished(() => rmSync(session, {recursive: true, force: true, maxRetries: 10}));
+    const profile = join(session, 'tavrin-workbench/browser');
+    mkdirSync(profile, {recursive: true});
+    symlinkSync('name-on-another-network-12345', join(profile, 'SingletonLock'));
+    const program = await start({XDG_CONFIG_HOME: session});
+    onTestFinished(() => void program.stop());
+    await vi.waitFor(async () => expect(await openWindows()).toHaveLength(1), WAIT);
   });
 
   test('a browser that crashes takes no data with it: another window shows them', async () => {

@@ -13,6 +13,7 @@ import {BrowserProcess} from './BrowserProcess.ts';
 import {BrowserWindow} from './BrowserWindow.ts';
 import {Downloads, downloadsFolder, hideDownloadList} from './Downloads.ts';
 import {openInDefaultBrowser, proxyArguments, systemProxy} from './desktop.ts';
+import {removeStaleLock} from './removeStaleLock.ts';
 import type {
   HostEvent,
   Menu,
@@ -274,6 +275,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     const {port} = this.#pages!.address() as AddressInfo;
     const addresses = Object.values(networkInterfaces()).flatMap(entries => entries?.map(({address}) => address) ?? []);
     const [proxy] = await Promise.all([systemProxy(), hideDownloadList(this.#sessionDir)]);
+    removeStaleLock(this.#sessionDir);
     const browser = new BrowserProcess(
       executable,
       [
