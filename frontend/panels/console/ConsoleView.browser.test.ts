@@ -5,6 +5,7 @@ import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Runtime} from '#core/root/Runtime.ts';
 import {ConsoleMessage, type ConsoleMessageDetails, type MessageLevel} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {showConsole} from '#testing/consoleView.ts';
 import {attachToPage} from '#testing/realTargets.ts';
@@ -111,6 +112,23 @@ describe('rows', () => {
       shown.log(text, {timestamp});
     }
     await expectRows(shown).toEqual(Object.keys(times));
+  });
+
+  it('of a page stay in order when the clock is set back, also its errors and those of the browser', async () => {
+    const shown = await showConsole();
+    const runtime = shown.target.model(RuntimeModel)!;
+    const throwError = (text: string, timestamp: number) =>
+      runtime.exceptionThrown(timestamp, {exceptionId: 1, text, lineNumber: 0, columnNumber: 0});
+    const now = Date.now();
+    shown.log('before', {timestamp: now});
+    throwError('error', now - 60_000);
+    report(shown, 'failed to load', {timestamp: now - 59_900});
+    shown.log('after', {timestamp: now - 59_800});
+    await expectRows(shown).toEqual(['before', 'error', 'failed to load', 'after']);
+    ConsoleModel.requestClearMessages();
+    shown.log('first', {timestamp: now - 59_000});
+    throwError('second', now - 58_000);
+    await expectRows(shown).toEqual(['first', 'second']);
   });
 
   it('of the workbench stand where they came, also if the Console is opened later', async () => {

@@ -1,7 +1,8 @@
 import {upperBound} from '#core/platform/ArrayUtilities.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
+import {RuntimeModel} from '#core/sdk/ids.ts';
 import {ConsoleMessage, FrontendMessageType} from '#core/sdk/runtime/ConsoleMessage.ts';
-import type {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
 import {ConsoleGroupViewMessage} from '../rows/ConsoleGroupViewMessage.ts';
 import type {ConsoleViewMessage} from '../rows/ConsoleViewMessage.ts';
 
@@ -107,16 +108,20 @@ export class MessageList {
   }
 
   /**
-   * An app's calls arrive in the order in which they were made. After its clock was set back, new entries would otherwise
-   * appear among old ones, where nobody looks.
+   * A runtime's calls and errors arrive in their order. After its clock was set back, new entries would otherwise appear
+   * among old ones, where nobody looks. Other entries may be late, so their time decides.
    */
   #continuousTimeOf(message: ConsoleMessage): number {
-    const {timestamp} = message;
+    const {timestamp, source} = message;
     const model = message.runtimeModel();
-    if (message.source !== 'console-api' || !model) {
+    if (!model) {
       return timestamp;
     }
-    const clock = this.#clocks.get(model) ?? {latest: timestamp, key: timestamp, setBack: 0};
+    const setBack = this.#setBackOf(model.target());
+    if (source !== 'console-api' && source !== 'javascript') {
+      return timestamp + setBack;
+    }
+    const clock = this.#clocks.get(model) ?? {latest: timestamp, key: timestamp + setBack, setBack};
     if (timestamp < clock.latest - SMALL_STEP) {
       clock.setBack += clock.latest - timestamp;
     }
@@ -124,6 +129,18 @@ export class MessageList {
     clock.key = Math.max(clock.key, timestamp + clock.setBack);
     this.#clocks.set(model, clock);
     return clock.key;
+  }
+
+  /** By how much the target's clock has been set back. Frames and workers have the clock of their page. */
+  #setBackOf(target: Target | null): number {
+    for (let owner = target; owner; owner = owner.parentTarget()) {
+      const model = owner.model(RuntimeModel);
+      const clock = model && this.#clocks.get(model);
+      if (clock) {
+        return clock.setBack;
+      }
+    }
+    return 0;
   }
 
   #sortKeyOf(row: ConsoleViewMessage): number {
