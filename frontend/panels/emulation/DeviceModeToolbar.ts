@@ -2,6 +2,7 @@ import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
+import {openBrowserPage} from '#core/sdk/target/openBrowserPage.ts';
 import {
   type DeviceModeModel,
   defaultMobileScaleFactor,
@@ -508,9 +509,8 @@ function createFlagButton(isEnabled: boolean): ToolbarToggle {
     false,
   );
   button.setToggled(isEnabled);
-  button.addEventListener('Click', () =>
-    InspectorFrontendHostInstance.openInNewTab('vavezo://flags/#enable-experimental-web-platform-features'),
-  );
+  const flag = 'vavezo://flags/#enable-experimental-web-platform-features';
+  button.addEventListener('Click', () => void openBrowserPage(flag));
   return button;
 }
 

@@ -1,8 +1,8 @@
 import {Settings} from '#core/common/settings/Settings.ts';
-import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {openBrowserPage} from '#core/sdk/target/openBrowserPage.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/cards/Card.ts';
@@ -101,13 +101,7 @@ export class CookieControlsView extends VBox {
   }
 
   async openVavezoCookieSettings(): Promise<void> {
-    const response = await TargetManager.instance()
-      .rootTarget()
-      ?.targetAgent()
-      .invoke_createTarget({url: COOKIE_SETTINGS_PAGE});
-    if (response?.getError()) {
-      InspectorFrontendHostInstance.openInNewTab(COOKIE_SETTINGS_PAGE);
-    }
+    await openBrowserPage(COOKIE_SETTINGS_PAGE);
   }
 
   override performUpdate(): void {

@@ -1,14 +1,13 @@
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
-import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
-import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {openBrowserPage} from '#core/sdk/target/openBrowserPage.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {adoptStyles} from '../helpers/adoptStyles.ts';
 import linkStyles from '../helpers/link.css?inline';
 import {isScheduledRender, scheduleRender} from '../helpers/ScheduledRender.ts';
 
-/** A link to a page of the browser itself. Pages may not open those, so the inspected browser is asked to. */
+/** A link to a page of the browser itself. Opens it in the inspected browser. */
 export class VavezoLink extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   #href = '';
@@ -34,27 +33,18 @@ export class VavezoLink extends HTMLElement {
     url.search = '';
     const jslog = VisualLogging.link(toKebabCase(url.toString())).track({click: true});
     render(
-      html`<a class="link" href=${this.#href} target="_blank" jslog=${jslog} @click=${this.#click}><slot></slot></a>`,
+      html`<a class="link" href=${this.#href} target="_blank" jslog=${jslog} @click=${this.#click} @auxclick=${this.#click}><slot></slot></a>`,
       this.#shadow,
     );
   }
 
-  readonly #click = (event: Event): void => {
-    const target = TargetManager.instance().rootTarget();
-    if (!target) {
-      return;
+  readonly #click = (event: MouseEvent): void => {
+    // A click with the middle button opens links, too.
+    if (event.button <= 1) {
+      void openBrowserPage(this.#href);
+      event.stopImmediatePropagation();
+      event.preventDefault();
     }
-    const url = this.#href;
-    void target
-      .targetAgent()
-      .invoke_createTarget({url})
-      .then(response => {
-        if (response.getError()) {
-          InspectorFrontendHostInstance.openInNewTab(url);
-        }
-      });
-    event.stopImmediatePropagation();
-    event.preventDefault();
   };
 }
 
