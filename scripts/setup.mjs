@@ -159,7 +159,9 @@ function build({force = false, withHarness = false} = {}) {
 /** Types, linter, texts, and code that nothing uses. */
 function check() {
   must(tool('tsc'), []);
-  must(tool('biome'), ['check', '--error-on-warnings', '.']);
+  // One wrong import can close dozens of cycles, which would hide the message about the import itself.
+  must(tool('biome'), ['check', '--error-on-warnings', '--skip=suspicious/noImportCycles', '.']);
+  must(tool('biome'), ['lint', '--error-on-warnings', '--only=suspicious/noImportCycles', '.']);
   must(process.execPath, ['scripts/locales.mjs']);
   must(tool('knip'), []);
 }
