@@ -31,8 +31,7 @@ const withoutMarks = (/** @type {string} */ text) => text.replaceAll('`', '');
 
 /**
  * @param {string} root
- * @returns {{locales: {'en-US': LocaleData, zh: LocaleData}, missing: string[], unused: string[], misplaced: string[]}}
- *   `misplaced` are files that register a table under another file's path.
+ * @returns {{locales: {'en-US': LocaleData, zh: LocaleData}, problems: string[]}} The problems name files below `root`.
  */
 export function collectTexts(root = frontend) {
   /** @type {LocaleData} */
@@ -40,9 +39,7 @@ export function collectTexts(root = frontend) {
   /** @type {LocaleData} */
   const chinese = {};
   /** @type {string[]} */
-  const missing = [];
-  /** @type {string[]} */
-  const misplaced = [];
+  const problems = [];
   const files = readdirSync(root, {recursive: true, encoding: 'utf8'}).map(file => file.replaceAll('\\', '/'));
   /** @type {Map<string, FolderTexts>} */
   const translations = new Map();
@@ -59,7 +56,7 @@ export function collectTexts(root = frontend) {
     const own = file.slice(0, -'.ts'.length);
     for (const [path, texts] of readTables(file, source)) {
       if (![own, shortPath(own), SHARED_TABLES.get(own)].includes(path)) {
-        misplaced.push(file);
+        problems.push(`${file}: registers its texts under another file's path`);
       }
       const folder = posix.dirname(file);
       const table = posix.basename(path);
@@ -71,7 +68,7 @@ export function collectTexts(root = frontend) {
         if (Object.hasOwn(translated, key)) {
           chinese[name] = {message: withoutMarks(translated[key])};
         } else {
-          missing.push(name);
+          problems.push(`${folder}/strings.zh.json: no Chinese for ${table}.${key}, "${text}"`);
         }
       }
     }
@@ -79,11 +76,11 @@ export function collectTexts(root = frontend) {
   const unused = [...translations].flatMap(([path, files]) =>
     Object.entries(files).flatMap(([file, texts]) =>
       Object.keys(texts)
-        .map(key => `${posix.join(path, file)} | ${key}`)
-        .filter(name => !used.has(name)),
+        .filter(key => !used.has(`${posix.join(path, file)} | ${key}`))
+        .map(key => `${path}/strings.zh.json: Chinese without a text for ${file}.${key}`),
     ),
   );
-  return {locales: {'en-US': english, zh: chinese}, missing, unused, misplaced};
+  return {locales: {'en-US': english, zh: chinese}, problems: [...problems, ...unused]};
 }
 
 /** @typedef {{type: string, [member: string]: any}} Node of the syntax tree */
@@ -210,14 +207,9 @@ export function locales() {
 }
 
 if (process.argv[1] && existsSync(process.argv[1]) && resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {
-  const {locales, missing, unused, misplaced} = collectTexts();
-  const problems = [
-    ...missing.map(name => `${name}: no Chinese for "${locales['en-US'][name].message}"`),
-    ...unused.map(name => `${name}: Chinese without a text`),
-    ...misplaced.map(file => `${file}: registers its texts under another file's path`),
-  ];
+  const {problems} = collectTexts();
   if (problems.length) {
-    console.error(problems.join('\n'));
+    console.error(problems.map(problem => `frontend/${problem}`).join('\n'));
     process.exitCode = 1;
   }
 }

@@ -43,8 +43,10 @@ test('texts of all files come together, and what has no partner is named', () =>
       'en-US': {'panels/a/A | known': {message: 'Edit Content-Type'}, 'panels/a/A | fresh': {message: 'New'}},
       zh: {'panels/a/A | known': {message: '修改 Content-Type'}},
     },
-    missing: ['panels/a/A | fresh'],
-    unused: ['panels/a/A | gone'],
-    misplaced: ['panels/a/B.ts'],
+    problems: [
+      'panels/a/strings.zh.json: no Chinese for A.fresh, "New"',
+      "panels/a/B.ts: registers its texts under another file's path",
+      'panels/a/strings.zh.json: Chinese without a text for A.gone',
+    ],
   });
 });
