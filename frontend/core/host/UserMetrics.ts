@@ -16,7 +16,7 @@ import {
   PanelWithLocationCodes,
 } from './UsageCodes.ts';
 
-/** The actions that `actionTaken` counts. */
+/** The actions that `actionTaken` counts. Add new ones at the end, because their numbers are recorded. */
 export const Action = codeTable([
   'AiAssistanceAnswerReceived',
   'AiAssistanceDynamicSuggestionClicked',

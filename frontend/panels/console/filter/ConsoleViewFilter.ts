@@ -36,11 +36,11 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const FILTER_KEYS = Object.values(FilterType);
 
-const ACTION_OF_KEY: Readonly<Record<string, number>> = {
+const ACTION_OF_KEY = {
   [FilterType.Context]: Action.ConsoleFilterByContext,
   [FilterType.Source]: Action.ConsoleFilterBySource,
   [FilterType.Url]: Action.ConsoleFilterByUrl,
-};
+} satisfies Record<FilterType, number>;
 
 /** The filter box and the level menu of the toolbar, and the filter that results from them and from two settings. */
 export class ConsoleViewFilter {
@@ -117,7 +117,7 @@ export class ConsoleViewFilter {
     const parsedFilters = this.filterParser.parse(this.textFilterUI.valueWithoutSuggestion());
     for (const {key} of parsedFilters) {
       if (key) {
-        userMetrics.actionTaken(ACTION_OF_KEY[key]);
+        userMetrics.actionTaken(ACTION_OF_KEY[key as FilterType]);
       }
     }
     if (this.hideNetworkMessagesSetting.get()) {
