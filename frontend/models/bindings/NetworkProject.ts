@@ -7,7 +7,7 @@ import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {ProjectType, WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   FrameAttributionAdded: 'FrameAttributionAdded',
   FrameAttributionRemoved: 'FrameAttributionRemoved',

@@ -26,7 +26,7 @@ const refusals: Readonly<Record<string, string>> = {
   BlockedByTopLevelEsModuleChange: UIStrings.blockedByTopLevelEsModuleChange,
 };
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({DidDivergeFromVM: 'DidDivergeFromVM', DidMergeToVM: 'DidMergeToVM'});
 
 /** Live locations have already been updated when these are dispatched. */

@@ -16,7 +16,7 @@ import type {Issue, IssueKind} from './Issue.ts';
 import {issueHandlers} from './issueHandlers.ts';
 import {SourceFrameIssuesManager} from './SourceFrameIssuesManager.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   ISSUES_COUNT_UPDATED: 'IssuesCountUpdated',
   ISSUE_ADDED: 'IssueAdded',

@@ -26,7 +26,7 @@ const UIStrings = {anonymous: '<anonymous>'} as const;
 const str_ = i18n.registerUIStrings('models/logs/NetworkLog', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   Reset: 'Reset',
   RequestAdded: 'RequestAdded',

@@ -12,7 +12,7 @@ export interface AutomaticFileSystem {
   readonly state: 'disconnected' | 'connecting' | 'connected';
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({AUTOMATIC_FILE_SYSTEM_CHANGED: 'AutomaticFileSystemChanged'});
 
 export interface EventTypes {

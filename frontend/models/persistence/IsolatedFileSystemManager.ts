@@ -18,7 +18,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/persistence/IsolatedFileSystemManager', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   FileSystemAdded: 'FileSystemAdded',
   FileSystemRemoved: 'FileSystemRemoved',

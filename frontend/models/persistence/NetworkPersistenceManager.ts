@@ -20,7 +20,7 @@ import {OverrideInterceptor} from './OverrideInterceptor.ts';
 import {isForbiddenNetworkUrl, localPathOfURL} from './overridePaths.ts';
 import {PersistenceBinding, PersistenceImpl} from './PersistenceImpl.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   PROJECT_CHANGED: 'ProjectChanged',
   REQUEST_FOR_HEADER_OVERRIDES_FILE_CHANGED: 'RequestsForHeaderOverridesFileChanged',

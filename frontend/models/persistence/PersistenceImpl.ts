@@ -20,7 +20,7 @@ export class PersistenceBinding {
   }
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({BindingCreated: 'BindingCreated', BindingRemoved: 'BindingRemoved'});
 
 export interface EventTypes {

@@ -17,7 +17,7 @@ export interface ProjectSettings {
 
 const NO_SETTINGS: ProjectSettings = Object.freeze({});
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({PROJECT_SETTINGS_CHANGED: 'ProjectSettingsChanged'});
 
 export interface EventTypes {

@@ -10,7 +10,7 @@ const MAX_PROBES = 19;
 
 export type DomainMessageListener = (message: unknown) => void;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   BackendExecutionContextCreated: 'BackendExecutionContextCreated',
   BackendExecutionContextUnavailable: 'BackendExecutionContextUnavailable',

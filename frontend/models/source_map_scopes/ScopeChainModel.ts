@@ -8,7 +8,7 @@ import {resolveScopeChain} from './NamesResolver.ts';
 
 const UPDATE_INTERVAL = 5;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({ScopeChainUpdated: 'ScopeChainUpdated'});
 
 export interface ScopeChain {

@@ -6,7 +6,7 @@ export interface SaveResult {
   fileSystemPath?: string;
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({AppendedToURL: 'AppendedToURL'});
 
 export interface EventTypes {

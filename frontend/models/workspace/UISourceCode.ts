@@ -22,7 +22,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const MAX_DISPLAY_NAME_LENGTH = 100;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   WorkingCopyChanged: 'WorkingCopyChanged',
   WorkingCopyCommitted: 'WorkingCopyCommitted',

@@ -15,7 +15,7 @@ export const projectTypes = Object.freeze({
 } as const);
 export type ProjectType = (typeof projectTypes)[keyof typeof projectTypes];
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   UISourceCodeAdded: 'UISourceCodeAdded',
   UISourceCodeRemoved: 'UISourceCodeRemoved',

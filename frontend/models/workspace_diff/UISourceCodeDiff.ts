@@ -17,7 +17,7 @@ export interface DiffResponse {
   formattedCurrentMapping: FormatterSourceMapping;
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({DiffChanged: 'DiffChanged'});
 
 export interface EventTypes {

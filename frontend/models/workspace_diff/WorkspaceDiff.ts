@@ -7,7 +7,7 @@ import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {type EventTypes as DiffEventTypes, type DiffResponse, UISourceCodeDiff} from './UISourceCodeDiff.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({ModifiedStatusChanged: 'ModifiedStatusChanged'});
 
 export interface EventTypes {

@@ -102,7 +102,7 @@ export class CoverageInfo {
   }
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({SizesChanged: 'SizesChanged'});
 
 /** The coverage of one URL: of a file, or of all inline scripts and style sheets of a document. */

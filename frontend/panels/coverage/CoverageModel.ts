@@ -25,7 +25,7 @@ import {calculateSizeForSources, convertToDisjointSegments, type RawRange} from 
 const POLL_INTERVAL = 200;
 const SOURCE_MAP_DELAY = 500;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   CoverageUpdated: 'CoverageUpdated',
   CoverageReset: 'CoverageReset',

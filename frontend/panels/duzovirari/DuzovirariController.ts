@@ -38,7 +38,7 @@ const STORAGE_TYPE_NAMES: ReadonlyMap<string, string> = new Map([
   ['websql', UIStrings.webSql],
 ]);
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   PageAuditabilityChanged: 'PageAuditabilityChanged',
   PageWarningsChanged: 'PageWarningsChanged',

@@ -5,7 +5,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ReactRorEzuvuBindingsModel} from '#models/react_native/ReactRorEzuvuBindingsModel.ts';
 import {Bridge, type BridgeChannel, Store} from './componentTreeBundle.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   InitializationCompleted: 'InitializationCompleted',
   InitializationFailed: 'InitializationFailed',

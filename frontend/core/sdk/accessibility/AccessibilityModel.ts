@@ -6,7 +6,7 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {AccessibilityNode} from './AccessibilityNode.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({TreeUpdated: 'TreeUpdated'});
 
 export interface EventTypes {

@@ -17,7 +17,7 @@ const COLLECTING_MS = 100;
 /** How many groups are kept while no view shows them. The page keeps every animation alive until it is released. */
 const MAX_UNSEEN_GROUPS = 50;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   AnimationGroupStarted: 'AnimationGroupStarted',
   AnimationGroupUpdated: 'AnimationGroupUpdated',

@@ -28,7 +28,7 @@ import {StyleSheetEdit} from './StyleSheetEdit.ts';
 
 type NodeId = Protocol.DOM.NodeId;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   StyleSheetAdded: 'StyleSheetAdded',
   StyleSheetRemoved: 'StyleSheetRemoved',

@@ -13,7 +13,7 @@ import type {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
 import {formatStyle} from './formatStyle.ts';
 import type {StyleSheetEdit} from './StyleSheetEdit.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({LOCAL_VALUE_UPDATED: 'localValueUpdated'});
 
 export interface EventTypes {

@@ -31,7 +31,7 @@ import {selectSymbolSource} from './selectSymbolSource.ts';
 export const COND_BREAKPOINT_SOURCE_URL = 'debugger://breakpoint';
 export const LOGPOINT_SOURCE_URL = 'debugger://logpoint';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   DebuggerWasEnabled: 'DebuggerWasEnabled',
   DebuggerWasDisabled: 'DebuggerWasDisabled',

@@ -14,7 +14,7 @@ import {DOMNode} from './DOMNode.ts';
 
 type NodeId = Protocol.DOM.NodeId;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   AttrModified: 'AttrModified',
   AttrRemoved: 'AttrRemoved',

@@ -10,7 +10,7 @@ import {EventListener} from './EventListener.ts';
 
 type BreakpointType = Protocol.DOMDebugger.DOMBreakpointType;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   DOMBreakpointAdded: 'DOMBreakpointAdded',
   DOMBreakpointToggled: 'DOMBreakpointToggled',

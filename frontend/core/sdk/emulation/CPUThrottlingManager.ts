@@ -94,7 +94,7 @@ export const CalibratedMidTierMobileThrottlingOption = calibratedOption(
   UIStrings.calibratedMidTierMobile,
 );
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   RATE_CHANGED: 'RateChanged',
   HARDWARE_CONCURRENCY_CHANGED: 'HardwareConcurrencyChanged',

@@ -10,7 +10,7 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {type Attribute, Cookie} from './Cookie.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({COOKIE_LIST_UPDATED: 'CookieListUpdated'});
 
 export interface EventTypes {

@@ -14,7 +14,7 @@ import {connectionType, type NetworkConditions, NoThrottlingConditions} from './
 import type {NetworkRequest} from './NetworkRequest.ts';
 import type {InterceptedRequest} from './RequestInterception.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   BLOCKED_PATTERNS_CHANGED: 'BlockedPatternsChanged',
   CONDITIONS_CHANGED: 'ConditionsChanged',

@@ -36,7 +36,7 @@ export interface NameValue {
   value: string;
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   FINISHED_LOADING: 'FinishedLoading',
   TIMING_CHANGED: 'TimingChanged',

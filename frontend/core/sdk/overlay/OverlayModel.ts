@@ -26,7 +26,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 type NodeId = Protocol.DOM.NodeId;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   InspectModeWillBeToggled: 'InspectModeWillBeToggled',
   InspectModeExited: 'InspectModeExited',

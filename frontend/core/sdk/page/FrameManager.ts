@@ -6,7 +6,7 @@ import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManag
 import type {Resource} from './Resource.ts';
 import type {CreationStackTraceData, ResourceTreeFrame} from './ResourceTreeFrame.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   FRAME_ADDED_TO_TARGET: 'FrameAddedToTarget',
   FRAME_NAVIGATED: 'FrameNavigated',

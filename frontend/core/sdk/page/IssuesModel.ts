@@ -3,7 +3,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({IssueAdded: 'IssueAdded'});
 
 export interface IssueAddedEvent {

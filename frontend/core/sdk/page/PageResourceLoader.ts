@@ -54,7 +54,7 @@ export class ResourceKey {
   }
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({Update: 'Update'});
 
 export interface EventTypes {

@@ -5,7 +5,7 @@ import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   HeapStatsUpdate: 'HeapStatsUpdate',
   LastSeenObjectId: 'LastSeenObjectId',

@@ -11,7 +11,7 @@ export interface Observer {
   isolateChanged(isolate: Isolate): void;
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({MemoryChanged: 'MemoryChanged'});
 
 export interface EventTypes {

@@ -29,7 +29,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('core/sdk/runtime/ConsoleModel', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   ConsoleCleared: 'ConsoleCleared',
   MessageAdded: 'MessageAdded',

@@ -14,7 +14,7 @@ import {RemoteObject} from './RemoteObject.ts';
 import {RemoteObjectImpl, type ScopeRef, ScopeRemoteObject} from './RemoteObjectImpl.ts';
 import {RemoteObjectProperty} from './RemoteObjectProperty.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   BindingCalled: 'BindingCalled',
   ExecutionContextCreated: 'ExecutionContextCreated',

@@ -8,7 +8,7 @@ import {ServiceWorkerContextLabeler} from './ServiceWorkerContextLabeler.ts';
 import {ServiceWorkerRegistration} from './ServiceWorkerRegistration.ts';
 import type {ServiceWorkerVersion} from './ServiceWorkerVersion.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   REGISTRATION_UPDATED: 'RegistrationUpdated',
   REGISTRATION_DELETED: 'RegistrationDeleted',

@@ -1,6 +1,6 @@
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   SecurityOriginAdded: 'SecurityOriginAdded',
   SecurityOriginRemoved: 'SecurityOriginRemoved',

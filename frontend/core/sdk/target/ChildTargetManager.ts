@@ -26,7 +26,7 @@ export interface ParallelSession {
   sessionId: string;
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   TargetCreated: 'TargetCreated',
   TargetDestroyed: 'TargetDestroyed',

@@ -7,7 +7,7 @@ import {Runtime} from '#core/root/Runtime.ts';
 import {type ModelKey, SDKModel} from '#core/sdk/SDKModel.ts';
 import {Target, Type} from './Target.ts';
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   AvailableTargetsChanged: 'AvailableTargetsChanged',
   InspectedURLChanged: 'InspectedURLChanged',

@@ -41,7 +41,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/NetworkLogView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({RequestSelected: 'RequestSelected', RequestActivated: 'RequestActivated'});
 
 export interface RequestActivatedEvent {

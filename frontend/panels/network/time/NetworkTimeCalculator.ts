@@ -31,7 +31,7 @@ export class NetworkTimeBoundary {
   }
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({BoundariesChanged: 'BoundariesChanged'});
 
 export interface EventTypes {

@@ -30,7 +30,7 @@ const RESTORE_PATIENCE = 2000;
 /** Time limit of a step in milliseconds, if neither the step nor the recording sets one. */
 export const defaultTimeout = 5000;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   Step: 'Step',
   Stop: 'Stop',

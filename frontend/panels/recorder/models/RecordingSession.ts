@@ -34,7 +34,7 @@ export interface RecordingSessionOptions {
   selectorTypesToRecord: SelectorType[];
 }
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   RecordingUpdated: 'recordingupdated',
   RecordingStopped: 'recordingstopped',

@@ -81,7 +81,7 @@ export type EditCallback<Row extends DataGridNode = DataGridNode> = Callbacks<Ro
 export type RowContextMenuCallback<Row extends DataGridNode = DataGridNode> = Callbacks<Row>['rowMenu'];
 export type HeaderContextMenuCallback = (menu: ContextSubMenu) => void;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   SelectedNode: 'SelectedNode',
   DeselectedNode: 'DeselectedNode',

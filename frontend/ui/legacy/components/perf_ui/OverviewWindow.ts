@@ -37,7 +37,7 @@ const PAN_PER_WHEEL_UNIT = 0.3;
 /** A shorter window can't become a new zoom level. */
 const MIN_BREADCRUMB_RANGE = 4.5;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   WINDOW_CHANGED: 'WindowChanged',
   BREADCRUMB_ADDED: 'BreadcrumbAdded',

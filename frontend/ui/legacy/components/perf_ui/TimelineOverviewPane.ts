@@ -14,7 +14,7 @@ import styles from './timelineOverviewPane.css?inline';
 
 const UPDATE_INTERVAL = 100;
 
-/** @public */
+/** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   OVERVIEW_PANE_WINDOW_CHANGED: 'OverviewPaneWindowChanged',
   OVERVIEW_PANE_BREADCRUMB_ADDED: 'OverviewPaneBreadcrumbAdded',
