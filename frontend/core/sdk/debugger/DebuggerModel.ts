@@ -707,28 +707,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     if (known) {
       return known;
     }
-    const script = new Script(
-      this,
-      event.scriptId,
-      event.url,
-      event.startLine,
-      event.startColumn,
-      event.endLine,
-      event.endColumn,
-      event.executionContextId,
-      event.hash,
-      event.executionContextAuxData?.isDefault === false,
-      'isLiveEdit' in event && Boolean(event.isLiveEdit),
-      event.sourceMapURL,
-      Boolean(event.hasSourceURL),
-      event.length || 0,
-      event.isModule || null,
-      event.stackTrace ?? null,
-      event.codeOffset || null,
-      event.scriptLanguage ?? null,
-      selectSymbolSource('debugSymbols' in event ? event.debugSymbols : null),
-      event.embedderName ?? null,
-    );
+    const script = new Script(this, event);
     this.#scripts.set(script.scriptId, script);
     if (!script.isAnonymousScript()) {
       const scripts = this.#scriptsBySourceURL.get(script.sourceURL);

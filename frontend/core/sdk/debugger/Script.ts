@@ -18,6 +18,7 @@ import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
 import {disassembleWasm} from './disassembleWasm.ts';
 import {isInspectorScript} from './inspectorScripts.ts';
 import {Location} from './Location.ts';
+import {selectSymbolSource} from './selectSymbolSource.ts';
 
 const UIStrings = {
   scriptRemovedOrDeleted: 'Script removed or deleted.',
@@ -86,46 +87,28 @@ export class Script implements ContentProvider {
 
   constructor(
     debuggerModel: DebuggerModel,
-    scriptId: string,
-    sourceURL: string,
-    startLine: number,
-    startColumn: number,
-    endLine: number,
-    endColumn: number,
-    executionContextId: number,
-    hash: string,
-    isContentScript: boolean,
-    isLiveEdit: boolean,
-    sourceMapURL: string | undefined,
-    hasSourceURL: boolean,
-    length: number,
-    isModule: boolean | null,
-    originStackTrace: Protocol.Runtime.StackTrace | null,
-    codeOffset: number | null,
-    scriptLanguage: Protocol.Debugger.ScriptLanguage | null,
-    debugSymbols: Protocol.Debugger.DebugSymbols | null,
-    embedderName: string | null,
+    event: Protocol.Debugger.ScriptParsedEvent | Protocol.Debugger.ScriptFailedToParseEvent,
   ) {
     this.debuggerModel = debuggerModel;
-    this.scriptId = scriptId;
-    this.sourceURL = sourceURL as UrlString;
-    this.lineOffset = startLine;
-    this.columnOffset = startColumn;
-    this.endLine = endLine;
-    this.endColumn = endColumn;
-    this.executionContextId = executionContextId;
-    this.hash = hash;
-    this.#isContentScript = isContentScript;
-    this.#isLiveEdit = isLiveEdit;
-    this.sourceMapURL = sourceMapURL as UrlString | undefined;
-    this.hasSourceURL = hasSourceURL;
-    this.contentLength = length;
-    this.isModule = isModule;
-    this.originStackTrace = originStackTrace;
-    this.#codeOffset = codeOffset;
-    this.#language = scriptLanguage;
-    this.debugSymbols = debugSymbols;
-    this.#embedderName = embedderName as UrlString | null;
+    this.scriptId = event.scriptId;
+    this.sourceURL = event.url as UrlString;
+    this.lineOffset = event.startLine;
+    this.columnOffset = event.startColumn;
+    this.endLine = event.endLine;
+    this.endColumn = event.endColumn;
+    this.executionContextId = event.executionContextId;
+    this.hash = event.hash;
+    this.#isContentScript = event.executionContextAuxData?.isDefault === false;
+    this.#isLiveEdit = 'isLiveEdit' in event && Boolean(event.isLiveEdit);
+    this.sourceMapURL = event.sourceMapURL as UrlString | undefined;
+    this.hasSourceURL = Boolean(event.hasSourceURL);
+    this.contentLength = event.length || 0;
+    this.isModule = event.isModule || null;
+    this.originStackTrace = event.stackTrace ?? null;
+    this.#codeOffset = event.codeOffset || null;
+    this.#language = event.scriptLanguage ?? null;
+    this.debugSymbols = selectSymbolSource('debugSymbols' in event ? event.debugSymbols : null);
+    this.#embedderName = (event.embedderName ?? null) as UrlString | null;
   }
 
   target(): Target {
