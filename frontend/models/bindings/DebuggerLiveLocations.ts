@@ -43,6 +43,10 @@ export class Location extends LiveLocationWithPool {
     );
   }
 
+  override hasOutlivedPage(): boolean {
+    return this.rawLocation.hasOutlivedPage();
+  }
+
   override dispose(): void {
     super.dispose();
     this.#binding.removeLiveLocation(this);
@@ -94,6 +98,10 @@ export class StackTraceTopFrameLocation extends LiveLocationWithPool {
 
   async isIgnoreListed(): Promise<boolean> {
     return this.#current?.isIgnoreListed() ?? false;
+  }
+
+  override hasOutlivedPage(): boolean {
+    return this.#rawLocations.some(location => location.hasOutlivedPage());
   }
 
   override dispose(): void {

@@ -44,6 +44,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
   constructor(resourceMapping: ResourceMapping, targetManager: TargetManager) {
     this.resourceMapping = resourceMapping;
     targetManager.addModelListener(DebuggerModel, 'GlobalObjectCleared', this.#pauseEnded, this);
+    targetManager.addModelListener(DebuggerModel, 'GlobalObjectCleared', this.#endOutlivingLocations, this);
     targetManager.addModelListener(DebuggerModel, 'DebuggerResumed', this.#pauseEnded, this);
     targetManager.observeModels(DebuggerModel, this);
     this.pluginManager = new DebuggerLanguagePluginManager(targetManager, resourceMapping.workspace, this);
@@ -358,6 +359,15 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
   /** Completes when all changes that are in progress have settled. */
   pendingLiveLocationChangesPromise(): Promise<void> {
     return this.#pendingChanges.settled();
+  }
+
+  /** The next page may use the ids of their scripts again. */
+  #endOutlivingLocations({data: debuggerModel}: {data: DebuggerModel}): void {
+    const locations = [...(this.#models.get(debuggerModel)?.locationsByScript.valuesArray() ?? [])];
+    for (const location of locations.filter(location => location.hasOutlivedPage())) {
+      this.removeLiveLocation(location);
+      void this.#pendingChanges.track(location.update());
+    }
   }
 
   #pauseEnded({data: debuggerModel}: {data: DebuggerModel}): void {

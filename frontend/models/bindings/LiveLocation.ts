@@ -8,6 +8,8 @@ export interface LiveLocation {
   isIgnoreListed(): Promise<boolean>;
   dispose(): void;
   isDisposed(): boolean;
+  /** Whether the position was in a script of a page that has given way to another. There are no more updates. */
+  hasOutlivedPage(): boolean;
 }
 
 /** Updates the view of the location. */
@@ -52,6 +54,10 @@ export abstract class LiveLocationWithPool implements LiveLocation {
 
   isDisposed(): boolean {
     return !this.#pool.has(this);
+  }
+
+  hasOutlivedPage(): boolean {
+    return false;
   }
 }
 

@@ -42,7 +42,8 @@ export class PresentationConsoleMessageManager {
   #addMessage(message: ConsoleMessage): void {
     const {level, source, messageText} = message;
     const target = (level === 'error' || level === 'warning') && source !== 'violation' && message.target();
-    if (target) {
+    // The files may be those of a later page.
+    if (target && message.idScope?.isCurrent()) {
       this.#messages.addMessage(new Message(level === 'error' ? 'Error' : 'Warning', messageText), message, target);
     }
   }

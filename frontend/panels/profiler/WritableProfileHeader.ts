@@ -3,6 +3,7 @@ import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
+import type {IdScope} from '#core/sdk/target/IdScope.ts';
 import {readTextFile} from '#models/bindings/readTextFile.ts';
 import {TempFile} from '#models/bindings/TempFile.ts';
 import {type DataDisplayDelegate, ProfileHeader} from './ProfileHeader.ts';
@@ -26,6 +27,7 @@ export abstract class WritableProfileHeader<Profile> extends ProfileHeader {
   /** None for a profile from a file. */
   readonly debuggerModel: DebuggerModel | null;
   #profile: Profile | null = null;
+  #idScope: IdScope | null = null;
   readonly #ready = withResolvers<Profile | null>();
 
   constructor(debuggerModel: DebuggerModel | null, type: ProfileType, title?: string) {
@@ -42,6 +44,11 @@ export abstract class WritableProfileHeader<Profile> extends ProfileHeader {
     return new ProfileSidebarTreeElement(delegate, this, 'profile-sidebar-tree-item');
   }
 
+  /** Of the ids in the profile. Null for a profile from a file. */
+  idScope(): IdScope | null {
+    return this.#idScope ?? this.debuggerModel?.target().idScope() ?? null;
+  }
+
   /** Null while it is being recorded or loaded. */
   profile(): Profile | null {
     return this.#profile;
@@ -54,6 +61,7 @@ export abstract class WritableProfileHeader<Profile> extends ProfileHeader {
 
   /** Takes what a recording has produced. */
   setProtocolProfile(profile: Profile): void {
+    this.#idScope = this.idScope();
     this.tempFile = new TempFile();
     this.tempFile.write([JSON.stringify(profile)]);
     this.#setProfile(profile);

@@ -1,6 +1,7 @@
 import {compare} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DebuggerModel} from '#core/sdk/ids.ts';
+import type {IdScope} from '#core/sdk/target/IdScope.ts';
 import type {DebuggerPausedDetails} from './DebuggerPausedDetails.ts';
 import type {Script} from './Script.ts';
 
@@ -12,6 +13,7 @@ export class Location {
   columnNumber: number;
   /** The index of the function if the compiler merged several into one frame; 0 for the frame itself. */
   readonly inlineFrameIndex: number;
+  readonly #idScope: IdScope;
 
   constructor(
     debuggerModel: DebuggerModel,
@@ -25,6 +27,7 @@ export class Location {
     this.lineNumber = lineNumber;
     this.columnNumber = columnNumber || 0;
     this.inlineFrameIndex = inlineFrameIndex || 0;
+    this.#idScope = debuggerModel.target().idScope();
   }
 
   static fromPayload(
@@ -40,7 +43,12 @@ export class Location {
   }
 
   script(): Script | null {
-    return this.debuggerModel.scriptForId(this.scriptId);
+    return this.hasOutlivedPage() ? null : this.debuggerModel.scriptForId(this.scriptId);
+  }
+
+  /** Whether the page has given way to another. Then the id stands for another script, or for none. */
+  hasOutlivedPage(): boolean {
+    return !this.#idScope.isCurrent();
   }
 
   /** With a callback, a pause at this location is reported to the callback and not shown. */

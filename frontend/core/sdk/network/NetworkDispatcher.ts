@@ -116,6 +116,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
   ): NetworkRequest {
     const request = NetworkRequest.create(requestId, url, documentURL, frameId, loaderId, initiator, hasUserGesture);
     request.networkManager = this.#manager;
+    request.initiatorIdScope = this.#manager.target().idScope();
     return request;
   }
 
@@ -164,6 +165,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
   ): NetworkRequest {
     const request = NetworkRequest.createForWebSocket(textOf(requestId), textOf(url), initiator);
     request.networkManager = this.#manager;
+    request.initiatorIdScope = this.#manager.target().idScope();
     request.setResourceType(type);
     describe?.(request);
     this.#start(request, null);
@@ -337,6 +339,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       original.initiator(),
       original.hasUserGesture(),
     );
+    request.initiatorIdScope = original.initiatorIdScope;
     request.setRedirectSource(original);
     original.setRedirectDestination(request);
     return request;

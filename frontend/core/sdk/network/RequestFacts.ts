@@ -2,6 +2,7 @@ import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {parseContentType} from '#core/platform/MimeType.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {IdScope} from '#core/sdk/target/IdScope.ts';
 import type {NetworkManager} from './NetworkManager.ts';
 import type {
   DirectSocketInfo,
@@ -18,6 +19,8 @@ export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
   networkManager: NetworkManager | null = null;
   /** The manager of the target that started the request, if another target has taken it over. */
   formerNetworkManager: NetworkManager | null = null;
+  /** Of the ids in the initiator. Null if no backend has reported the request. */
+  initiatorIdScope: IdScope | null = null;
   /** 0 until a response arrives. */
   statusCode = 0;
   statusText = '';

@@ -1,6 +1,7 @@
 import type {FrontendMessageSource} from '#core/common/events/Console.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {COND_BREAKPOINT_SOURCE_URL, LOGPOINT_SOURCE_URL} from '#core/sdk/debugger/DebuggerModel.ts';
+import type {IdScope} from '#core/sdk/target/IdScope.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {RemoteObject} from './RemoteObject.ts';
 import {RuntimeModel} from './RuntimeModel.ts';
@@ -70,6 +71,8 @@ type BreakpointKind = 'LOGPOINT' | 'CONDITIONAL_BREAKPOINT';
 /** One entry of the Console. */
 export class ConsoleMessage {
   readonly #runtimeModel: RuntimeModel | null;
+  /** Of the ids of scripts and contexts in the message. Null for a message without a target. */
+  readonly idScope: IdScope | null;
   readonly source: MessageSource;
   /** Null for commands. */
   level: MessageLevel | null;
@@ -107,6 +110,7 @@ export class ConsoleMessage {
     details: ConsoleMessageDetails = {},
   ) {
     this.#runtimeModel = runtimeModel;
+    this.idScope = runtimeModel?.target().idScope() ?? null;
     this.source = source;
     this.level = level;
     this.messageText = messageText;

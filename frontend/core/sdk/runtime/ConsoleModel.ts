@@ -216,7 +216,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
 
   #exceptionRevoked(runtimeModel: RuntimeModel, exceptionId: number): void {
     const message = this.#messagesByException.get(runtimeModel)?.get(exceptionId);
-    if (message) {
+    if (message?.idScope?.isCurrent()) {
       this.#errors--;
       message.level = 'verbose';
       this.dispatchEventToListeners('MessageUpdated', message);

@@ -173,6 +173,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
   }
 
   executionContextsCleared(): void {
+    this.target().beginIdScope();
     this.debuggerModel().globalObjectCleared();
     const contexts = this.executionContexts();
     this.#executionContexts.clear();

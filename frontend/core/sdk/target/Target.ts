@@ -4,6 +4,7 @@ import type {Connection} from '#core/protocol_client/Connection.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {TargetBase} from '#core/protocol_client/TargetBase.ts';
 import {type ModelKey, SDKModel} from '#core/sdk/SDKModel.ts';
+import {IdScope} from './IdScope.ts';
 import type {TargetManager} from './TargetManager.ts';
 
 export const Type = Object.freeze({
@@ -62,6 +63,7 @@ export class Target extends TargetBase {
   #suspended: boolean;
   #crashed = false;
   #targetInfo: Protocol.Target.TargetInfo | null;
+  #idScope = new IdScope(this);
 
   constructor(
     targetManager: TargetManager,
@@ -176,6 +178,16 @@ export class Target extends TargetBase {
 
   updateTargetInfo(targetInfo: Protocol.Target.TargetInfo): void {
     this.#targetInfo = targetInfo;
+  }
+
+  /** The scope of the ids that the target gives now. */
+  idScope(): IdScope {
+    return this.#idScope;
+  }
+
+  /** Called when the target forgets its old scripts and contexts. */
+  beginIdScope(): void {
+    this.#idScope = new IdScope(this);
   }
 
   hasAllCapabilities(capabilities: number): boolean {

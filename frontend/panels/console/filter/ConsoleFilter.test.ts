@@ -1,11 +1,15 @@
 import {expect, it} from 'vitest';
+import {registerModels} from '#core/sdk/registerModels.ts';
 import {
   ConsoleMessage,
   FrontendMessageType,
   type MessageLevel,
   type MessageSource,
 } from '#core/sdk/runtime/ConsoleMessage.ts';
+import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {FilterParser} from '#models/text_utils/FilterParser.ts';
+import {createSettings} from '#testing/settings.ts';
+import {createTarget} from '#testing/targets.ts';
 import type {ConsoleViewMessage} from '../rows/ConsoleViewMessage.ts';
 import {ConsoleFilter, FilterType} from './ConsoleFilter.ts';
 
@@ -18,8 +22,12 @@ interface Logged {
   group?: ConsoleViewMessage;
 }
 
-function row(text: string, {level = 'info', source = 'console-api', group, ...details}: Logged = {}) {
-  const message = new ConsoleMessage(null, source, level, text, details);
+function row(
+  text: string,
+  {level = 'info', source = 'console-api', group, ...details}: Logged = {},
+  runtimeModel: RuntimeModel | null = null,
+) {
+  const message = new ConsoleMessage(runtimeModel, source, level, text, details);
   return {
     consoleMessage: () => message,
     consoleGroup: () => group ?? null,
@@ -78,14 +86,19 @@ it('shows the levels of its mask', () => {
   ]);
 });
 
-it('hides even commands of other execution contexts', () => {
-  const runtimeModel = {};
+it('hides even commands of other execution contexts, and those of earlier pages', () => {
+  createSettings();
+  registerModels();
+  const {target} = createTarget();
+  const runtimeModel = target.model(RuntimeModel)!;
   const inContext = (id: number): ConsoleViewMessage => {
-    const command = row('typed', {type: FrontendMessageType.Command});
+    const command = row('typed', {type: FrontendMessageType.Command}, runtimeModel);
     command.consoleMessage().setExecutionContextId(id);
-    command.consoleMessage().runtimeModel = () => runtimeModel as never;
     return command;
   };
   const filter = new ConsoleFilter('', [], {id: 2, runtimeModel} as never);
-  expect([inContext(1), inContext(2)].map(command => filter.shouldBeVisible(command))).toEqual([false, true]);
+  const commands = [inContext(1), inContext(2)];
+  expect(commands.map(command => filter.shouldBeVisible(command))).toEqual([false, true]);
+  runtimeModel.executionContextsCleared();
+  expect(commands.map(command => filter.shouldBeVisible(command))).toEqual([false, false]);
 });

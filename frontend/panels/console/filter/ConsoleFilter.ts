@@ -58,7 +58,7 @@ export class ConsoleFilter {
     const context = this.executionContext;
     if (
       context &&
-      (context.runtimeModel !== message.runtimeModel() || context.id !== message.getExecutionContextId())
+      (context.runtimeModel.target().idScope() !== message.idScope || context.id !== message.getExecutionContextId())
     ) {
       return false;
     }

@@ -163,7 +163,7 @@ export class ErrorFormatter {
     const element = document.createElement('span');
     element.className = 'formatted-stack-frame';
     const anchor = this.#row.linkifier.linkifyScriptLocation(
-      this.#row.message.target(),
+      this.#row.message.idScope,
       scriptId ?? null,
       url,
       lineNumber,
@@ -199,13 +199,14 @@ export class ErrorFormatter {
     columnNumber,
     url,
   }: Protocol.Runtime.ExceptionDetails): HTMLElement | null {
-    const target = this.#row.message.target();
-    const sourceURL = url || (scriptId && target?.model(DebuggerModel)?.scriptForId(scriptId)?.sourceURL);
+    const {idScope} = this.#row.message;
+    const debuggerModel = idScope?.isCurrent() ? idScope.target.model(DebuggerModel) : null;
+    const sourceURL = url || (scriptId && debuggerModel?.scriptForId(scriptId)?.sourceURL);
     if (!scriptId || !sourceURL) {
       return null;
     }
     const options = {columnNumber, inlineFrameIndex: 0, showColumnNumber: true};
-    const link = this.#row.linkifier.linkifyScriptLocation(target, scriptId, sourceURL, lineNumber, options);
+    const link = this.#row.linkifier.linkifyScriptLocation(idScope, scriptId, sourceURL, lineNumber, options);
     return this.#row.parts.addLink(link);
   }
 

@@ -54,7 +54,7 @@ export class StackTraceToggle {
 
     this.#stackTraceElement = this.#wrapper.createChild('div', 'hidden-stack-trace');
     ARIAUtils.markAsGroup(this.#stackTraceElement);
-    const {element, links} = buildStackTracePreviewContents(row.message.target(), row.linkifier, {
+    const {element, links} = buildStackTracePreviewContents(row.message.idScope, row.linkifier, {
       stackTrace,
       widthConstrained: true,
     });

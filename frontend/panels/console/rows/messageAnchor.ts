@@ -51,12 +51,10 @@ function createCookieReportLink(): HTMLElement {
 }
 
 function createSourceLink({message, linkifier}: RowContext): HTMLElement | null {
-  const runtimeModel = message.runtimeModel();
-  if (!runtimeModel) {
+  const {idScope, scriptId, stackTrace, stackFrameWithBreakpoint, url, line, column} = message;
+  if (!idScope) {
     return null;
   }
-  const target = runtimeModel.target();
-  const {scriptId, stackTrace, stackFrameWithBreakpoint, url, line, column} = message;
   const isAboutStyleSheet = NetworkLog.requestForConsoleMessage(message)?.resourceType().isStyleSheet();
   const options = {
     columnNumber: column,
@@ -64,18 +62,18 @@ function createSourceLink({message, linkifier}: RowContext): HTMLElement | null 
     userMetric: isAboutStyleSheet ? Action.StyleSheetInitiatorLinkClicked : undefined,
   };
   if (stackFrameWithBreakpoint) {
-    return linkifier.maybeLinkifyConsoleCallFrame(target, stackFrameWithBreakpoint, {
+    return linkifier.maybeLinkifyConsoleCallFrame(idScope, stackFrameWithBreakpoint, {
       ...options,
       revealBreakpoint: true,
     });
   }
   if (scriptId) {
-    return linkifier.linkifyScriptLocation(target, scriptId, url ?? '', line, options);
+    return linkifier.linkifyScriptLocation(idScope, scriptId, url ?? '', line, options);
   }
   if (stackTrace?.callFrames.length) {
-    return linkifier.linkifyStackTraceTopFrame(target, stackTrace);
+    return linkifier.linkifyStackTraceTopFrame(idScope, stackTrace);
   }
-  return url && url !== 'undefined' ? linkifier.linkifyScriptLocation(target, null, url, line, options) : null;
+  return url && url !== 'undefined' ? linkifier.linkifyScriptLocation(idScope, null, url, line, options) : null;
 }
 
 function createAffectedResourceLinks(

@@ -46,8 +46,7 @@ export class RequestInitiatorView extends VBox {
     if (!stackTrace) {
       return null;
     }
-    const target = request.initiatorManager()?.target() ?? null;
-    return buildStackTracePreviewContents(target, linkifier, {stackTrace, tabStops: focusableLink});
+    return buildStackTracePreviewContents(request.initiatorIdScope, linkifier, {stackTrace, tabStops: focusableLink});
   }
 
   override wasShown(): void {

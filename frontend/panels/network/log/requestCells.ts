@@ -345,11 +345,13 @@ export function renderInitiatorCell(node: NetworkRequestNode, cell: HTMLElement)
     }
     case 'script': {
       const {stack, scriptId, url, lineNumber, columnNumber} = initiator;
-      const target = request.initiatorManager()?.target() ?? null;
       const {linkifier} = node;
       const link = stack
-        ? linkifier.linkifyStackTraceTopFrame(target, stack)
-        : linkifier.linkifyScriptLocation(target, scriptId, url, lineNumber, {columnNumber, inlineFrameIndex: 0});
+        ? linkifier.linkifyStackTraceTopFrame(request.initiatorIdScope, stack)
+        : linkifier.linkifyScriptLocation(request.initiatorIdScope, scriptId, url, lineNumber, {
+            columnNumber,
+            inlineFrameIndex: 0,
+          });
       // The popover replaces the tooltip.
       Tooltip.install(link, '');
       node.linkifiedInitiatorAnchor = link;

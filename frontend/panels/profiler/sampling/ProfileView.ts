@@ -2,7 +2,6 @@ import {reveal} from '#core/common/registration/Revealer.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import type {ProfileNode} from '#models/cpu_profile/ProfileNode.ts';
 import {ProfileTreeModel} from '#models/cpu_profile/ProfileTreeModel.ts';
@@ -15,6 +14,7 @@ import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/views/SearchableView.ts';
 import {SimpleView} from '#ui/legacy/views/View.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
+import type {WritableProfileHeader} from '../WritableProfileHeader.ts';
 import {BottomUpProfileDataGridTree} from './BottomUpProfileDataGrid.ts';
 import {
   type ProfileDataGridNode,
@@ -58,7 +58,7 @@ export function buildPopoverTable(rows: ReadonlyArray<{title: string; value: str
 export abstract class ProfileView extends SimpleView implements SearchProvider {
   protected readonly linkifier = new Linkifier(MAX_LINK_LENGTH);
   protected abstract readonly formatter: ProfileNodeFormatter;
-  readonly #debuggerModel: DebuggerModel | null;
+  readonly #header: WritableProfileHeader<unknown>;
   readonly #searchableView = new SearchableView(this, null);
   readonly #dataGrid: ViewportDataGrid<ProfileDataGridNode>;
   readonly #modeSetting = Settings.instance().createSetting('profile-view', 'Heavy');
@@ -95,9 +95,9 @@ export abstract class ProfileView extends SimpleView implements SearchProvider {
   #tree: ProfileDataGridTree | null = null;
 
   /** The subclass calls `setProfile` before the view is shown. */
-  constructor(columnTitles: {self: string; total: string}, debuggerModel: DebuggerModel | null) {
+  constructor(columnTitles: {self: string; total: string}, header: WritableProfileHeader<unknown>) {
     super(i18nString(UIStrings.profile));
-    this.#debuggerModel = debuggerModel;
+    this.#header = header;
     this.#searchableView.setPlaceholder(i18nString(UIStrings.findByCostMsNameOrFile));
     this.#searchableView.show(this.element);
 
@@ -191,8 +191,9 @@ export abstract class ProfileView extends SimpleView implements SearchProvider {
   }
 
   async #revealSource(node: ProfileNode | undefined): Promise<void> {
-    const script = node && this.#debuggerModel?.scriptForId(node.scriptId);
-    const rawLocation = script && this.#debuggerModel?.createRawLocation(script, node.lineNumber, node.columnNumber);
+    const debuggerModel = this.#header.idScope()?.isCurrent() ? this.#header.debuggerModel : null;
+    const script = node && debuggerModel?.scriptForId(node.scriptId);
+    const rawLocation = script && debuggerModel?.createRawLocation(script, node.lineNumber, node.columnNumber);
     const uiLocation = rawLocation && (await DebuggerWorkspaceBinding.instance().rawLocationToUILocation(rawLocation));
     if (uiLocation) {
       await reveal(uiLocation);

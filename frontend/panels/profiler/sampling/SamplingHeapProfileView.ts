@@ -2,7 +2,7 @@ import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {upperBound} from '#core/platform/ArrayUtilities.ts';
 import {withThousandsSeparator} from '#core/platform/NumberUtilities.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
+import type {IdScope} from '#core/sdk/target/IdScope.ts';
 import type {ProfileNode} from '#models/cpu_profile/ProfileNode.ts';
 import type {ProfileTreeModel} from '#models/cpu_profile/ProfileTreeModel.ts';
 import {FlameChartTimelineData} from '#ui/legacy/components/perf_ui/FlameChartTimelineData.ts';
@@ -36,12 +36,12 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** Bars as wide as the bytes that a call has allocated. */
 class HeapFlameChartDataProvider extends ProfileFlameChartDataProvider {
   readonly #profile: ProfileTreeModel;
-  readonly #target: Target | null;
+  readonly #idScope: IdScope | null;
 
-  constructor(profile: ProfileTreeModel, target: Target | null) {
+  constructor(profile: ProfileTreeModel, idScope: IdScope | null) {
     super();
     this.#profile = profile;
-    this.#target = target;
+    this.#idScope = idScope;
   }
 
   override minimumBoundary(): number {
@@ -91,7 +91,7 @@ class HeapFlameChartDataProvider extends ProfileFlameChartDataProvider {
       return null;
     }
     const linkifier = new Linkifier();
-    const place = linkifier.maybeLinkifyConsoleCallFrame(this.#target, node.callFrame)?.textContent;
+    const place = linkifier.maybeLinkifyConsoleCallFrame(this.#idScope, node.callFrame)?.textContent;
     linkifier.dispose();
     return buildPopoverTable([
       {title: i18nString(UIStrings.name), value: this.entryTitle(entry)},
@@ -108,24 +108,19 @@ export class SamplingHeapProfileView extends ProfileView {
     formatValueAccessibleText: value => i18nString(UIStrings.sBytes, {PH1: value}),
     formatPercent: percent => i18nString(UIStrings.formatPercent, {PH1: percent.toFixed(2)}),
     linkifyNode: ({profileNode}) =>
-      this.linkifier.maybeLinkifyConsoleCallFrame(this.#target, profileNode.callFrame, {
+      this.linkifier.maybeLinkifyConsoleCallFrame(this.#header.idScope(), profileNode.callFrame, {
         className: 'profile-node-file',
         inlineFrameIndex: 0,
       }),
   };
   readonly #header: SamplingHeapProfileHeader;
-  readonly #target: Target | null;
   readonly #selectedSizeText = new ToolbarText();
   readonly #samples = new AllocationSamples();
   #highestOrdinal = 0;
 
   constructor(header: SamplingHeapProfileHeader) {
-    super(
-      {self: i18nString(UIStrings.selfSizeBytes), total: i18nString(UIStrings.totalSizeBytes)},
-      header.debuggerModel,
-    );
+    super({self: i18nString(UIStrings.selfSizeBytes), total: i18nString(UIStrings.totalSizeBytes)}, header);
     this.#header = header;
-    this.#target = header.heapProfilerModel()?.target() ?? null;
     this.setSelectionRange();
     if (!header.profile()) {
       void this.#followUntilComplete();
@@ -137,7 +132,7 @@ export class SamplingHeapProfileView extends ProfileView {
   }
 
   protected override createFlameChartDataProvider(profile: ProfileTreeModel): ProfileFlameChartDataProvider {
-    return new HeapFlameChartDataProvider(profile, this.#target);
+    return new HeapFlameChartDataProvider(profile, this.#header.idScope());
   }
 
   setSelectionRange(minOrdinal?: number, maxOrdinal?: number): void {

@@ -2,7 +2,6 @@ import {Throttler} from '#core/common/async/Throttler.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {COND_BREAKPOINT_SOURCE_URL, LOGPOINT_SOURCE_URL} from '#core/sdk/debugger/DebuggerModel.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
@@ -10,7 +9,7 @@ import {asyncStackTraceLabel, beautifyFunctionName} from '#ui/legacy/dom/Labels.
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import type {Linkifier} from './Linkifier.ts';
+import type {IdOwner, Linkifier} from './Linkifier.ts';
 import {linkInfo} from './linkActions.ts';
 import styles from './stackPreview.css?inline';
 
@@ -51,7 +50,7 @@ export interface StackTracePreviewOptions {
 /** The callback gets the same rows again whenever their links have changed. */
 export function buildStackTraceRows(
   stackTrace: Protocol.Runtime.StackTrace,
-  target: Target | null,
+  owner: IdOwner,
   linkifier: Linkifier,
   tabStops?: boolean,
   updateCallback?: (rows: StackTraceRow[]) => void,
@@ -71,7 +70,7 @@ export function buildStackTraceRows(
     previousFrames = callFrames;
     callFrames.forEach((frame, index) => {
       const callerURL = callFrames[index - 1]?.url;
-      const link = linkifier.maybeLinkifyConsoleCallFrame(target, frame, {
+      const link = linkifier.maybeLinkifyConsoleCallFrame(owner, frame, {
         showColumnNumber,
         onUpdated,
         tabStop: Boolean(tabStops),
@@ -143,7 +142,7 @@ export function renderStackTraceTable(
 
 /** A stack trace as a small table, with ignore-listed frames folded away. */
 export function buildStackTracePreviewContents(
-  target: Target | null,
+  owner: IdOwner,
   linkifier: Linkifier,
   {stackTrace = {callFrames: []}, tabStops, widthConstrained = false, showColumnNumber}: StackTracePreviewOptions = {},
 ): {element: HTMLElement; links: HTMLElement[]} {
@@ -156,7 +155,7 @@ export function buildStackTracePreviewContents(
   table.classList.toggle('width-constrained', widthConstrained);
 
   const redraw = (rows: StackTraceRow[]) => renderStackTraceTable(table, element, rows);
-  const rows = buildStackTraceRows(stackTrace, target, linkifier, tabStops, redraw, showColumnNumber);
+  const rows = buildStackTraceRows(stackTrace, owner, linkifier, tabStops, redraw, showColumnNumber);
   return {element, links: redraw(rows)};
 }
 

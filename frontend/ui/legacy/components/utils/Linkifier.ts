@@ -7,6 +7,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
+import {IdScope} from '#core/sdk/target/IdScope.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {LiveLocation as CSSLiveLocation, CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
@@ -80,6 +81,9 @@ export interface CreateLinkOptions {
   jslogContext?: string;
 }
 
+/** Whose ids lead to a script: those that a target gives now, or those of an earlier time. */
+export type IdOwner = Target | IdScope | null;
+
 /** Puts an icon before the links to some files. */
 export interface LinkDecorator extends EventTarget<LinkDecoratorEventTypes> {
   linkIcon(uiSourceCode: UISourceCode): HTMLElement | null;
@@ -95,6 +99,13 @@ export interface EventTypes {
   [Events.LIVE_LOCATION_UPDATED]: LiveLocation;
 }
 
+interface Place {
+  scriptId: string | null;
+  url: string;
+  lineNumber: number;
+  columnNumber?: number;
+}
+
 interface AnchorOptions {
   showColumnNumber: boolean;
   revealBreakpoint?: boolean;
@@ -107,7 +118,8 @@ let decorator: LinkDecorator | null = null;
 
 /**
  * Makes every link to a place in code. Static operations make plain links. An instance makes live ones, which follow
- * their places; they belong to it, and end with `reset`, with `dispose` or with their target.
+ * their places; they belong to it, and end with `reset`, with `dispose` or with their target. When a page gives way to
+ * another, the links to its scripts keep their texts and lead to addresses.
  */
 export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
   readonly #maxLength: number;
@@ -130,21 +142,21 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
 
   /** A link to a place in a script: a live one, or a plain one where the place is not known. */
   linkifyScriptLocation(
-    target: Target | null,
+    owner: IdOwner,
     scriptId: string | null,
     sourceURL: string,
     lineNumber?: number,
     options: LinkifyOptions = {},
   ): HTMLElement {
     return (
-      this.maybeLinkifyScriptLocation(target, scriptId, sourceURL, lineNumber, options) ??
+      this.maybeLinkifyScriptLocation(owner, scriptId, sourceURL, lineNumber, options) ??
       Linkifier.linkifyURL(sourceURL, {className: options.className})
     );
   }
 
   /** Null where nothing is known to lead to. */
   maybeLinkifyScriptLocation(
-    target: Target | null,
+    owner: IdOwner,
     scriptId: string | null,
     sourceURL: string,
     lineNumber?: number,
@@ -163,10 +175,8 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     if (fallback) {
       fallback.dataset['fallbackAnchor'] = '1';
     }
-    const debuggerModel = target?.model(DebuggerModel);
-    const rawLocation = scriptId
-      ? debuggerModel?.createRawLocationByScriptId(scriptId, lineNumber ?? 0, columnNumber, inlineFrameIndex)
-      : debuggerModel?.createRawLocationByURL(sourceURL, lineNumber ?? 0, columnNumber, inlineFrameIndex, true);
+    const place = {scriptId, url: sourceURL, lineNumber: lineNumber ?? 0, columnNumber};
+    const rawLocation = findRawLocation(owner, place, inlineFrameIndex);
     const pool = rawLocation && this.#poolOf(rawLocation.debuggerModel.target());
     if (!pool) {
       return fallback;
@@ -199,15 +209,15 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
   }
 
   maybeLinkifyConsoleCallFrame(
-    target: Target | null,
+    owner: IdOwner,
     {scriptId, url, lineNumber, columnNumber}: Protocol.Runtime.CallFrame,
     options: LinkifyOptions = {},
   ): HTMLElement | null {
-    return this.maybeLinkifyScriptLocation(target, String(scriptId), url, lineNumber, {...options, columnNumber});
+    return this.maybeLinkifyScriptLocation(owner, String(scriptId), url, lineNumber, {...options, columnNumber});
   }
 
   /** Leads to the frame that the developer most likely wants to see. */
-  linkifyStackTraceTopFrame(target: Target | null, stackTrace: Protocol.Runtime.StackTrace): HTMLElement {
+  linkifyStackTraceTopFrame(owner: IdOwner, stackTrace: Protocol.Runtime.StackTrace): HTMLElement {
     const [topFrame] = stackTrace.callFrames;
     if (!topFrame) {
       throw new Error('A stack trace without frames has no link');
@@ -220,9 +230,10 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
       preventClick: true,
       jslogContext: 'script-source-url',
     });
-    const rawLocations = target?.model(DebuggerModel)?.createRawLocationsByStackTrace(stackTrace);
-    const pool = target && rawLocations && this.#poolOf(target);
-    if (!pool) {
+    const target = targetOf(owner);
+    const rawLocations = framesOf(stackTrace).flatMap(frame => findRawLocation(owner, frame) ?? []);
+    const pool = target && rawLocations.length ? this.#poolOf(target) : undefined;
+    if (!target || !pool) {
       return fallback;
     }
     // The link keeps the fallback's text until the location is mapped to a file.
@@ -282,11 +293,16 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
   }
 
   async #updateAnchor(link: HTMLElement, options: AnchorOptions, liveLocation: LiveLocation): Promise<void> {
+    // Shown while a source map is loading.
+    const isPlaceholder = linkInfo(link)?.uiLocation?.uiSourceCode.project().type() === 'service';
     Linkifier.unbindUILocation(link);
     if (options.revealBreakpoint) {
       Linkifier.unbindBreakpoint(link);
     }
     const uiLocation = await liveLocation.uiLocation();
+    if (liveLocation.isDisposed()) {
+      return;
+    }
     const info = linkInfo(link);
     if (info && liveLocation instanceof CSSLiveLocation) {
       // For a sheet without a file, the link reveals the element that contains it.
@@ -294,6 +310,15 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
       if (info.revealable) {
         setTrimmedText(link, '<style>');
       }
+    }
+    const address = liveLocation.hasOutlivedPage() ? linkInfo(info?.fallback ?? null) : null;
+    if (info && address) {
+      const {url, lineNumber, columnNumber} = address;
+      Object.assign(info, {url, lineNumber, columnNumber});
+      if (isPlaceholder && info.fallback) {
+        setTrimmedText(link, untruncatedText(info.fallback), this.#maxLength);
+      }
+      return;
     }
     if (!uiLocation) {
       link.classList.add('invalid-link');
@@ -569,4 +594,27 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
   static readonly linkHandlerSetting = linkHandlerSetting;
   static readonly registerLinkHandler = registerLinkHandler;
   static readonly unregisterLinkHandler = unregisterLinkHandler;
+}
+
+function targetOf(owner: IdOwner): Target | null {
+  return owner instanceof IdScope ? owner.target : owner;
+}
+
+/** By the script's id while that is valid, later by the address. Null if no script has that address. */
+function findRawLocation(
+  owner: IdOwner,
+  {scriptId, url, lineNumber, columnNumber}: Place,
+  inlineFrameIndex?: number,
+): RawLocation | null {
+  const debuggerModel = targetOf(owner)?.model(DebuggerModel);
+  const isValid = scriptId && (!(owner instanceof IdScope) || owner.isCurrent());
+  return (
+    (isValid
+      ? debuggerModel?.createRawLocationByScriptId(scriptId, lineNumber, columnNumber, inlineFrameIndex)
+      : debuggerModel?.createRawLocationByURL(url, lineNumber, columnNumber, inlineFrameIndex, true)) ?? null
+  );
+}
+
+function framesOf(stackTrace: Protocol.Runtime.StackTrace): Protocol.Runtime.CallFrame[] {
+  return [...stackTrace.callFrames, ...(stackTrace.parent ? framesOf(stackTrace.parent) : [])];
 }

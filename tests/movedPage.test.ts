@@ -1,0 +1,37 @@
+import {expect, test} from 'vitest';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+test('what a page has left in the Console and in Network names its own scripts after a move to another site', async () => {
+  const target = await workbench.openSite({
+    'index.html': '',
+    'shop.html': '<script src="tea.js"></script>',
+    'tea.js': `function buy() {
+  fetch('/stock.json');
+  console.error(new Error('No tea'));
+}
+buy();`,
+    'stock.json': '{}',
+    // A new process numbers its scripts from the start.
+    'bank.html': Array.from({length: 12}, (_, index) => `<script src="money${index}.js"></script>`).join(''),
+    ...Object.fromEntries(Array.from({length: 12}, (_, index) => [`money${index}.js`, '\n\n\n\n\nvoid 0;'])),
+  });
+  const settings = {'preserve-console-log': true, 'network-log.preserve-log': true};
+  const {page, showView} = await workbench.open('rorezuvu_app', target, {panel: 'console', settings});
+  const row = page.locator('.console-message-wrapper', {hasText: 'No tea'});
+  const links = () => row.locator('.rorezuvu-link').allTextContents();
+  // Its source, the two frames in the error's text, and the call stack.
+  const expected = ['tea.js:3', 'tea.js:3:17', 'tea.js:5:1', 'tea.js:3', 'tea.js:5'];
+
+  await target.evaluate(`void setTimeout(() => location.assign('shop.html'))`);
+  await expect.poll(links).toEqual(expected);
+  await target.evaluate(`void setTimeout(() => location.assign('${target.otherOrigin}/bank.html'))`);
+  await page.getByText('Navigated to').nth(1).waitFor();
+  await showView('network');
+  const request = page.locator('tr', {hasText: 'stock.json'});
+  expect(await request.locator('.initiator-column .rorezuvu-link').textContent()).toMatch(/\/tea\.js:2$/);
+
+  await showView('console');
+  expect(await links()).toEqual(expected);
+});
