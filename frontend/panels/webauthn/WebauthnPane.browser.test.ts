@@ -60,6 +60,30 @@ test('when one is removed while it is still being added, the one before is activ
   await expect.poll(() => saved()).toMatchObject([{authenticatorId: 'id-1', active: true}]);
 });
 
+test('a new authenticator is scrolled to below the toolbar', async () => {
+  await showPane();
+  const root = page.getByText('New authenticator').element().getRootNode() as ShadowRoot;
+  const pane = root.host as HTMLElement;
+  pane.style.cssText = 'flex: none; height: 250px';
+  await add();
+  await expect.poll(sections).toBe(1);
+  await add();
+  const toolbarEnd = () => root.querySelector('.webauthn-toolbar-container')!.getBoundingClientRect().bottom;
+  const top = () =>
+    page
+      .getByRole('heading', {name: /^Authenticator/})
+      .elements()
+      .at(-1)!
+      .getBoundingClientRect().top;
+  await expect.poll(sections).toBe(2);
+  await expect.poll(() => top() - toolbarEnd()).toBeLessThan(30);
+  // The scrolling is animated.
+  for (let last = Infinity; last !== top(); await new Promise(resolve => setTimeout(resolve, 100))) {
+    last = top();
+  }
+  expect(top()).toBeGreaterThanOrEqual(toolbarEnd());
+});
+
 test('a refused authenticator is reported, leaves no section, and what was stored stays', async () => {
   const peer = await showPane();
   await add();
