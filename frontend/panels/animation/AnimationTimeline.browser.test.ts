@@ -100,6 +100,8 @@ test('the middle of each handle responds', async () => {
     return root.elementFromPoint(x + width / 2, y + height / 2) !== handle;
   };
   expect(handles.filter(isCovered)).toEqual([]);
+  // Two segments with three handles. Those of the second iteration change nothing.
+  expect(find('.animation-ui [tabindex]')).toHaveLength(5);
 });
 
 test('what is selected while a page loads belongs to the loaded page, too', async () => {

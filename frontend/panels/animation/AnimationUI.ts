@@ -57,6 +57,7 @@ export interface BarTimeline {
   pixelTimeRatio(): number;
 }
 
+/** Only the first iteration can be changed, so only its elements get the focus. */
 interface Iteration {
   group: SVGElement;
   line?: SVGElement;
@@ -233,15 +234,14 @@ export class AnimationUI {
     const iteration = this.#iteration(0, () => this.#activeInterval);
     this.#drawAnimationLine(iteration, width);
     this.#renderKeyframe(iteration, 0, MARGIN, width, this.#animation.source().easing());
-    this.#drawPoint(iteration, START, MARGIN, true);
-    this.#drawPoint(iteration, FINISH, width + MARGIN, true);
+    this.#drawPoint(iteration, START, MARGIN);
+    this.#drawPoint(iteration, FINISH, width + MARGIN);
   }
 
   #renderIteration(parent: SVGElement, index: number, width: number): void {
     const iteration = this.#iteration(index, () => createSVGChild(parent, 'g'));
     iteration.group.style.transform = `translateX(${(index * width).toFixed(2)}px)`;
     this.#drawAnimationLine(iteration, width);
-    const isFirst = index === 0;
     for (let i = 0; i < this.#keyframes.length - 1; i++) {
       const left = this.offset(i) * width + MARGIN;
       this.#renderKeyframe(
@@ -251,11 +251,11 @@ export class AnimationUI {
         (this.offset(i + 1) - this.offset(i)) * width,
         this.#keyframes[i].easing(),
       );
-      if (i || isFirst) {
-        this.#drawPoint(iteration, i, left, isFirst);
+      if (i || index === 0) {
+        this.#drawPoint(iteration, i, left);
       }
     }
-    this.#drawPoint(iteration, FINISH, width + MARGIN, isFirst);
+    this.#drawPoint(iteration, FINISH, width + MARGIN);
   }
 
   #drawAnimationLine(iteration: Iteration, width: number): void {
@@ -264,14 +264,18 @@ export class AnimationUI {
   }
 
   /** A segment between two keyframes, in the shape of its easing. */
-  #renderKeyframe({group, shapes}: Iteration, index: number, left: number, width: number, easing: string): void {
+  #renderKeyframe(iteration: Iteration, index: number, left: number, width: number, easing: string): void {
+    const {group, shapes} = iteration;
+    const isFirst = iteration === this.#iterations[0];
     const bezier = CubicBezier.parse(easing);
     let shape = shapes.get(index);
     if (!shape) {
       shape = createSVGChild(group, bezier ? 'path' : 'g', bezier ? 'animation-keyframe' : 'animation-keyframe-step');
       // Below the points, which are drawn before the shapes of later segments.
       group.prepend(shape);
-      makeFocusable(shape, i18nString(UIStrings.sSlider, {PH1: this.#animation.name()}));
+      if (isFirst) {
+        makeFocusable(shape, i18nString(UIStrings.sSlider, {PH1: this.#animation.name()}));
+      }
       shapes.set(index, shape);
     }
     shape.style.transform = `translateX(${left.toFixed(2)}px)`;
@@ -292,7 +296,9 @@ export class AnimationUI {
     }
   }
 
-  #drawPoint({group, points}: Iteration, index: number, x: number, responds: boolean): void {
+  #drawPoint(iteration: Iteration, index: number, x: number): void {
+    const {group, points} = iteration;
+    const isFirst = iteration === this.#iterations[0];
     const isEndpoint = index === START || index === FINISH;
     let point = points.get(index);
     if (!point) {
@@ -303,12 +309,14 @@ export class AnimationUI {
       });
       point.style.stroke = this.#color;
       point.style.fill = isEndpoint ? this.#color : '';
-      makeFocusable(
-        point,
-        i18nString(isEndpoint ? UIStrings.animationEndpointSlider : UIStrings.animationKeyframeSlider),
-      );
+      if (isFirst) {
+        makeFocusable(
+          point,
+          i18nString(isEndpoint ? UIStrings.animationEndpointSlider : UIStrings.animationKeyframeSlider),
+        );
+      }
       points.set(index, point);
-      if (responds && this.#isDraggable) {
+      if (isFirst && this.#isDraggable) {
         const endpoint = index === START ? 'StartEndpointMove' : 'FinishEndpointMove';
         this.#makeDraggable(point, isEndpoint ? endpoint : 'KeyframeMove', index, 'ew-resize');
       }
