@@ -175,3 +175,15 @@ test('the manifest, the frames and the speculative loads of a page are reported'
   await sees('Failure reason');
   expect(problems).toEqual([]);
 });
+
+test('a frame that could not be reached leads to its request', async () => {
+  const {site, page, select} = await openApplicationPanel(workbench);
+  await site.evaluate(
+    "document.body.append(Object.assign(document.createElement('iframe'), {name: 'gone', src: 'http://127.0.0.1:9/shelf'}))",
+  );
+  await select('top');
+  await page.keyboard.press('ArrowRight');
+  await page.locator('.resources-sidebar li', {hasText: 'gone'}).click();
+  await page.getByRole('button', {name: 'Click to open in Network panel'}).click();
+  await page.locator('td.name-column', {hasText: 'shelf'}).waitFor();
+});

@@ -30,7 +30,7 @@ export class CookieTreeElement extends SidebarItemTreeElement {
     this.#target = frame.resourceTreeModel().target();
     this.#origin = origin;
     this.tooltip = i18nString(UIStrings.cookiesUsedByFramesFrom, {PH1: origin});
-    if (RelatedIssue.hasThirdPartyPhaseoutCookieIssueForDomain(url.domain())) {
+    if (RelatedIssue.hasThirdPartyPhaseoutCookieIssueForDomain(url.host)) {
       this.setIcon('warning-filled', 'warn-icon');
       this.tooltip = i18nString(UIStrings.thirdPartyPhaseout, {PH1: origin});
     }

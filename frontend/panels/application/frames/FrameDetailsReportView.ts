@@ -182,7 +182,7 @@ function renderUnreachableURL(text: string): unknown {
   const filter =
     url &&
     UIRequestFilter.filters([
-      {filterType: 'domain', filterValue: url.domain()},
+      {filterType: 'domain', filterValue: url.host},
       {filterType: null, filterValue: url.path},
     ]);
   return row(
