@@ -53,7 +53,8 @@ test('a page believes in the chosen device, also beside an emulated location, un
   await page.keyboard.press('Control+Shift+M');
   await choose(page, /Dimensions/, 'Galaxy S24');
   await reported(SCREEN).toEqual([360, 780, 3, 1]);
-  await reported('navigator.userAgent').toMatch(/SM-S921B.*\/\d+\.[\d.]+ Mobile/);
+  const [, name] = /Gecko\) (?:Headless)?(\w+)/.exec(String(own.at(-1)))!;
+  await reported('navigator.userAgent').toMatch(new RegExp(`SM-S921B.* ${name}/[\\d.]+ Mobile`));
   await reported(MODEL).toBe('SM-S921B');
   expect(await screenshot(page, () => choose(page, 'More options', 'Capture screenshot'))).toEqual({
     name: expect.stringMatching(/\(Galaxy S24\)\.png$/),
@@ -140,6 +141,12 @@ test('closing the window of device mode ends it, and its next use opens another 
   await window.reload();
   await window.getByTitle('Width', {exact: true}).waitFor();
   await reported('innerWidth').toBe(500);
+
+  await page.reload();
+  await started(page);
+  await window.getByTitle('Width', {exact: true}).waitFor();
+  await reported('innerWidth').toBe(500);
+  expect(page.context().pages()).toEqual([page, window]);
 
   await window.close();
   await reported(SCREEN).toEqual([1000, expect.any(Number), 1, 0]);
@@ -371,7 +378,7 @@ test('a pattern blocks requests, and a profile slows them', async () => {
   const own = await site.evaluate('navigator.userAgent');
   const useDefault = page.locator('.network-config-ua').getByText('Use browser default');
   await useDefault.click();
-  await page.getByLabel('User agent', {exact: true}).selectOption({label: 'Vavezo — Android phone'});
+  await page.getByLabel('User agent', {exact: true}).selectOption({index: 1});
   await reported(MODEL).toBe('Pixel 8');
   await useDefault.click();
   await reported('navigator.userAgent').toBe(own);

@@ -112,13 +112,15 @@ export function isNodeEntry(path: string): boolean {
   return ['node_app', 'js_app'].some(name => path.includes(name));
 }
 
+/** The name and version with which this browser identifies itself to pages. Both are empty if they are unknown. */
+export function browserProduct(): {name: string; version: string} {
+  const place = /(?:537\.36 \(KHTML, like Gecko\) (?:Headless)?|(?:^|\W)(?:Headless)?(?=Vavezo\/))(\w+)\/(\S+)/;
+  const [, name = '', version = ''] = place.exec(globalThis.navigator?.userAgent ?? '') ?? [];
+  return {name, version};
+}
+
 export function getVavezoVersion(): string {
-  // Other browsers with the same engine write their own name in this place.
-  return (
-    /(?:(?:^|\W)(?:Headless)?Vavezo|537\.36 \(KHTML, like Gecko\) \w+)\/(\S+)/.exec(
-      globalThis.navigator?.userAgent ?? '',
-    )?.[1] ?? ''
-  );
+  return browserProduct().version;
 }
 
 export interface RemoteBase {

@@ -1,5 +1,6 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-/** How a device identifies itself. "%s" is replaced with the version of this browser. */
+
+/** How a device identifies itself. "Vavezo/%s" is replaced with the name and version of this browser. */
 export interface Identity {
   userAgent: string;
   metadata?: Protocol.Emulation.UserAgentMetadata;

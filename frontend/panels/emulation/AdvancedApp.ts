@@ -92,7 +92,8 @@ export class AdvancedApp implements App {
     }
     const url = new URL(location.href);
     url.pathname = url.pathname.replace(/[^/]*$/, 'device_mode_emulation_frame.html');
-    const opened = window.open(url);
+    // After a reload, the name finds the window that this inspector has opened before.
+    const opened = window.open(url, `device-mode${url.search}`);
     this.#toolbox = opened && {window: opened};
     if (!opened) {
       Console.instance().error(i18nString(UIStrings.windowNotOpened), this.#enabledSetting.get());

@@ -91,6 +91,11 @@ test("templates get this browser's version", () => {
   expect(MultitargetNetworkManager.patchUserAgentWithVavezoVersion('X/%s')).toBe('X/%s');
   vi.stubGlobal('navigator', {userAgent: 'Mozilla/5.0 Vavezo/120.0.6099.5 Safari'});
   expect(MultitargetNetworkManager.patchUserAgentWithVavezoVersion('X/%s Y/%s')).toBe('X/120.0.6099.5 Y/120.0.100.0');
+  vi.stubGlobal('navigator', {
+    userAgent: 'Mozilla/5.0 AppleWebKit/537.36 (KHTML, like Gecko) HeadlessTea/120.0.6099.5',
+  });
+  expect(MultitargetNetworkManager.patchUserAgentWithVavezoVersion('X Vavezo/%s')).toBe('X Tea/120.0.6099.5');
+  expect(MultitargetNetworkManager.patchUserAgentWithVavezoVersion('stored Vavezo/9.1')).toBe('stored Tea/9.1');
   MultitargetNetworkManager.patchUserAgentMetadataWithVavezoVersion(metadata);
   vi.unstubAllGlobals();
   expect(metadata).toEqual({brands: [{brand: 'B', version: '120'}], fullVersion: '120.0.6099.5'});

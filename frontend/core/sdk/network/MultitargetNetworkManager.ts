@@ -6,7 +6,7 @@ import {Multimap} from '#core/platform/MapUtilities.ts';
 import {sprintf} from '#core/platform/StringUtilities.ts';
 import type {FetchApi, NetworkApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {getVavezoVersion} from '#core/root/Runtime.ts';
+import {browserProduct, getVavezoVersion} from '#core/root/Runtime.ts';
 import {NetworkManager} from '#core/sdk/ids.ts';
 import type {SDKModelObserver} from '#core/sdk/target/TargetManager.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -253,10 +253,12 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     };
   }
 
-  /** Replaces "%s" in a template with the version of this browser. */
+  /** Replaces "Vavezo" before a version with the name of this browser, and "%s" with its version. */
   static patchUserAgentWithVavezoVersion(template: string): string {
-    const version = getVavezoVersion();
-    return version ? sprintf(template, version, `${majorOf(version)}.0.100.0`) : template;
+    const {name, version} = browserProduct();
+    return version
+      ? sprintf(template.replace(/\bVavezo(?=\/[%\d])/g, name), version, `${majorOf(version)}.0.100.0`)
+      : template;
   }
 
   static patchUserAgentMetadataWithVavezoVersion(metadata: Protocol.Emulation.UserAgentMetadata): void {

@@ -1,6 +1,5 @@
 import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {throttlingManager} from '#panels/mobile_throttling/ThrottlingManager.ts';
@@ -88,7 +87,7 @@ export class NetworkConfigView extends VBox {
     for (const {title, values} of userAgentGroups()) {
       const group = select.createChild('optgroup') as HTMLOptGroupElement;
       group.label = title;
-      group.append(...values.map(({title, value}) => createOption(title, value, toKebabCase(title))));
+      group.append(...values.map(({title, value, jslogContext}) => createOption(title, value, jslogContext)));
     }
     const input = createInput('', 'text', setting.name);
     input.placeholder = i18nString(UIStrings.enterACustomUserAgent);

@@ -1,4 +1,6 @@
+import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {browserProduct} from '#core/root/Runtime.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {android, desktop, type Identity, IPAD, IPHONE, MAC_SAFARI, WINDOWS} from '#models/emulation/userAgents.ts';
 
@@ -6,7 +8,7 @@ type Metadata = Protocol.Emulation.UserAgentMetadata;
 
 export interface UserAgentGroup {
   title: string;
-  values: Array<{title: string; value: string; metadata: Metadata | null}>;
+  values: Array<{title: string; jslogContext: string; value: string; metadata: Metadata | null}>;
 }
 
 const firefox = (system: string, gecko = '20100101'): Identity => ({
@@ -31,20 +33,37 @@ const GROUPS: Record<string, Record<string, Identity>> = {
   Safari: {iPad: IPAD, iPhone: IPHONE, Mac: MAC_SAFARI},
 };
 
+type Brand = NonNullable<Metadata['brands']>[number];
+
+/** Adds the names with which this browser identifies itself. */
 function withBrands(hints: Metadata): Metadata {
-  const metadata = {...hints, brands: [{brand: 'Vavezo', version: '%s'}], fullVersion: '%s'};
-  MultitargetNetworkManager.patchUserAgentMetadataWithVavezoVersion(metadata);
-  return {...metadata, fullVersionList: [{brand: 'Vavezo', version: metadata.fullVersion}]};
+  const {name, version: fullVersion} = browserProduct();
+  const [major] = fullVersion.split('.', 1);
+  const {userAgentData} = navigator as {userAgentData?: {brands: Brand[]}};
+  const brands = userAgentData?.brands ?? [{brand: name, version: major}];
+  return {
+    ...hints,
+    brands: brands.map(({brand, version}) => ({brand, version})),
+    fullVersion,
+    fullVersionList: brands.map(({brand, version}) => ({
+      brand,
+      version: version === major ? fullVersion : `${version}.0.0.0`,
+    })),
+  };
 }
 
-/** The user agents to choose from, with the version of this browser filled in. */
+/** The user agents to choose from, with the name and version of this browser filled in. */
 export function userAgentGroups(): UserAgentGroup[] {
-  return Object.entries(GROUPS).map(([title, systems]) => ({
-    title,
-    values: Object.entries(systems).map(([system, {userAgent, metadata}]) => ({
-      title: `${title} — ${system}`,
-      value: MultitargetNetworkManager.patchUserAgentWithVavezoVersion(userAgent),
-      metadata: metadata ? withBrands(metadata) : null,
-    })),
-  }));
+  return Object.entries(GROUPS).map(([group, systems]) => {
+    const title = (group === 'Vavezo' && browserProduct().name) || group;
+    return {
+      title,
+      values: Object.entries(systems).map(([system, {userAgent, metadata}]) => ({
+        title: `${title} — ${system}`,
+        jslogContext: toKebabCase(`${group} — ${system}`),
+        value: MultitargetNetworkManager.patchUserAgentWithVavezoVersion(userAgent),
+        metadata: metadata ? withBrands(metadata) : null,
+      })),
+    };
+  });
 }
