@@ -30,7 +30,8 @@ const BINARY_TYPES = {'.png': 'image/png', '.wasm': 'application/wasm', '.webm':
 
 /**
  * Serves a site at the root of two origins. They count as different sites, so a frame from the other one gets a process
- * and a target of its own. In text files `{{origin}}` and `{{otherOrigin}}` stand for them.
+ * and a target of its own. In text files `{{origin}}` and `{{otherOrigin}}` stand for them. What is below `private/` isn't
+ * shared with other origins.
  *
  * A site's `server.mjs` may export `handle(request, response, origins)`, which returns true for the requests that it
  * answers, and `upgrade(request, socket, head)`.
@@ -58,7 +59,9 @@ export async function serveSite(site) {
       return;
     }
     const textType = TEXT_TYPES[extname(name)];
-    response.setHeader('Access-Control-Allow-Origin', '*');
+    if (!name.startsWith('private/')) {
+      response.setHeader('Access-Control-Allow-Origin', '*');
+    }
     if (textType && !(texts.get(name) instanceof Uint8Array)) {
       response.setHeader('Content-Type', `${textType}; charset=utf-8`);
       response.end(

@@ -6,8 +6,9 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {type LoadedResource, MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {CompilerSourceMappingContentProvider} from '#core/sdk/source_maps/CompilerSourceMappingContentProvider.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {ProtocolFailure, type ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {attachToPage, childTarget} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {FrameManager} from './FrameManager.ts';
@@ -166,6 +167,24 @@ describe('a resource', () => {
     getLoadThroughTargetSetting().set(false);
     expect(await load()).toEqual({content: 'here'});
     expect([errorMessage(), peer.sent('Network.loadNetworkResource')]).toEqual(['', []]);
+  });
+
+  test("a worker's page loads for it what the server doesn't share with other origins", async () => {
+    const outer = 'new Worker("inner.js")';
+    const site = {
+      'index.html': '<script>new Worker("outer.js")</script>',
+      'outer.js': outer,
+      'inner.js': '',
+      'private/map': 'kept',
+    };
+    const {target: pageTarget, page} = await attachToPage(site);
+    const worker = await childTarget(pageTarget, Type.Worker);
+    loadHere(result('here'));
+    for (const workerTarget of [worker, await childTarget(worker, Type.Worker)]) {
+      const asker = {target: workerTarget, frameId: null, initiatorUrl: null};
+      const loaded = PageResourceLoader.instance().loadResource(`${page.origin}/private/map`, asker);
+      expect(await loaded).toEqual({content: 'kept'});
+    }
   });
 });
 

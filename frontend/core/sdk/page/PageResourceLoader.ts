@@ -9,7 +9,7 @@ import {type Deferred, withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {IOModel, NetworkManager, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {type LoadedResource, MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {FrameManager} from './FrameManager.ts';
 import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
@@ -312,15 +312,16 @@ export class PageResourceLoader extends ObjectWrapper<EventTypes> {
 
   /** Null if there is no page to load through. */
   async #loadThroughPage(url: string, {target, frameId}: PageResourceLoadInitiator): Promise<LoadedResource | null> {
-    const frame = !target && frameId ? FrameManager.instance().getFrame(frameId) : null;
-    const loadingTarget = target ?? frame?.resourceTreeModel().target();
+    const knownFrame = !target && frameId ? FrameManager.instance().getFrame(frameId) : null;
+    const frame = target && !frameId ? await closestFrame(target) : knownFrame;
+    const loadingTarget = frame?.resourceTreeModel().target() ?? target;
     if (!loadingTarget) {
       return null;
     }
     const code = target ? LoadedCode.THROUGH_TARGET : LoadedCode.THROUGH_FRAME;
     userMetrics.developerResourceLoaded(code);
     rnPerfMetrics.developerResourceLoadingStarted(url, code);
-    const result = await this.#loadFromTarget(loadingTarget, frameId, url);
+    const result = await this.#loadFromTarget(loadingTarget, frame?.id ?? frameId, url);
     rnPerfMetrics.developerResourceLoadingFinished(url, LoadedCode.THROUGH_TARGET, result);
     return result;
   }
@@ -372,6 +373,22 @@ export class PageResourceLoader extends ObjectWrapper<EventTypes> {
 /** Whether resources are loaded through the inspected page, with its cookies and from its network. */
 export function getLoadThroughTargetSetting(): Setting<boolean> {
   return Settings.instance().createSetting('load-through-target', true);
+}
+
+/**
+ * The main frame of a page, or of the page around a worker. Workers themselves can only load what the server shares with
+ * every origin.
+ */
+async function closestFrame(target: Target): Promise<ResourceTreeFrame | null> {
+  let page: Target | null = target;
+  while (page && page.type() !== Type.FRAME) {
+    page = page.parentTarget();
+  }
+  const model = page?.model(ResourceTreeModel);
+  if (model && !model.cachedResourcesLoaded()) {
+    await model.once('CachedResourcesLoaded');
+  }
+  return model?.mainFrame ?? null;
 }
 
 function isExtensionInitiator(initiator: ResourceLoadInitiator): initiator is ExtensionInitiator {
