@@ -130,6 +130,19 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   override dispose(): void {
     super.dispose();
     this.targetRemoved(this.target());
+    const parent = this.target().parentTarget();
+    const heir = parent && !parent.isDisposed() ? parent.model(ConsoleModel) : null;
+    if (heir) {
+      heir.#adoptMessages(this);
+    }
+  }
+
+  /** What a frame or worker has logged belongs to its page's log, also once it has gone. */
+  #adoptMessages(model: ConsoleModel): void {
+    this.#messages = [...this.#messages, ...model.#messages];
+    this.#errors += model.#errors;
+    this.#warnings += model.#warnings;
+    this.#violations += model.#violations;
   }
 
   addMessage(message: ConsoleMessage): void {
@@ -273,7 +286,13 @@ export class ConsoleModel extends SDKModel<EventTypes> {
     this.#pageLoadSequenceNumber++;
   }
 
+  /** Also clears the messages of the frames and workers below, because they are one log. */
   clear(): void {
+    for (const model of allModels()) {
+      if (model.target().parentTarget() === this.target() && model.#messages.length) {
+        model.clear();
+      }
+    }
     this.#messages = [];
     this.#messagesByTimestamp.clear();
     this.#messagesByException.clear();
