@@ -310,6 +310,60 @@ test('the sensors reach the page and frames that come later, and go away again',
   expect(problems.filter(problem => !/timezone/i.test(problem))).toEqual([]);
 });
 
+test('an emulated location stays while frames and workers come and go, ends completely, and is of one window only', async () => {
+  const facts = `(() => [
+    Intl.DateTimeFormat().resolvedOptions().timeZone, Intl.NumberFormat().resolvedOptions().locale, navigator.languages.join(),
+  ].join(' '))()`;
+  const frame = '<iframe src="{{otherOrigin}}/frame.html" allow="geolocation"></iframe>';
+  const site = await workbench.openSite({
+    // Both frames share a process.
+    'index.html': `${frame}${frame}<script>
+      const answerOf = sender => new Promise(resolve => {
+        (sender instanceof Worker ? sender : window).onmessage = ({data}) => resolve(data);
+        sender.postMessage('', ...(sender instanceof Worker ? [] : ['*']));
+      });
+      const worker = new Worker('worker.js'), other = new Worker('worker.js');
+    </script>`,
+    'frame.html': `<script>onmessage = () => parent.postMessage(${facts}, '*')</script>`,
+    'worker.js': `onmessage = () => postMessage(${facts})`,
+  });
+  const {targetInfo} = (await site.send('Target.getTargetInfo')) as {targetInfo: {browserContextId: string}};
+  const {browserContextId} = targetInfo;
+  await site.send('Browser.grantPermissions', {browserContextId, permissions: ['geolocation']});
+  const {page, problems, showView} = await workbench.open('rorezuvu_app', site);
+  await showView('sensors');
+  const location = page.getByLabel('Location', {exact: true});
+  const all = () => site.evaluate(`Promise.all([${facts}, answerOf(frames[frames.length - 1]), answerOf(other)])`);
+  const latitude =
+    'new Promise(resolve => navigator.geolocation.getCurrentPosition(({coords}) => resolve(coords.latitude), resolve))';
+  const own = await all();
+
+  await location.selectOption({label: 'Berlin'});
+  await location.selectOption({label: 'Tokyo'});
+  const tokyo = Array(3).fill('Asia/Tokyo ja-JP ja-JP');
+  await expect.poll(all).toEqual(tokyo);
+  expect(await page.locator('.sensors-error').allTextContents()).toEqual(['', '']);
+  await site.evaluate('worker.terminate(); document.querySelector("iframe").remove()');
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(await all()).toEqual(tokyo);
+  expect(await site.evaluate(latitude)).toBe(35.689487);
+
+  const later = await workbench.openSite(SITE);
+  const window = await workbench.open('rorezuvu_app', later, {
+    context: {storageState: await page.context().storageState()},
+  });
+  await window.showView('sensors');
+  const choice = window.page.getByLabel('Location', {exact: true}).locator('option:checked');
+  expect(await choice.textContent()).toBe('No override');
+  expect(await later.evaluate(facts)).toBe(own[0]);
+
+  await location.selectOption({label: 'No override'});
+  // Only now the page asks for its languages again.
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(await all()).toEqual(own);
+  expect([...problems, ...window.problems]).toEqual([]);
+});
+
 test('what the sensors are set to outlives a reload of the page and of the inspector', async () => {
   const {page, site, problems, reported, showView} = await open();
   const {targetInfo} = (await site.send('Target.getTargetInfo')) as {targetInfo: {browserContextId: string}};

@@ -3,6 +3,7 @@ import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {EmulationModel, type LocationFailure} from '#core/sdk/emulation/EmulationModel.ts';
+import {emulateLanguages} from '#core/sdk/emulation/emulateLanguages.ts';
 import {Location} from '#core/sdk/emulation/Location.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {createOption, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
@@ -29,7 +30,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sensors/LocationSection', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Overrides position, time zone and locale. The location in force is stored, so that later targets get it too. */
+/** Overrides position, time zone and locale of the inspected page, as long as this window is open. */
 export class LocationSection {
   readonly #setting = Location.setting();
   readonly #savedSetting = moduleSetting<SavedLocation[]>('emulation.locations');
@@ -63,7 +64,7 @@ export class LocationSection {
     this.#fillSaved();
     this.#savedSetting.addChangeListener(() => this.#fillSaved());
 
-    this.#show(this.#inForce ?? Location.parseSetting(''));
+    this.#show(this.#inForce ?? Location.parseSetting(this.#setting.get()));
     select.value = this.#optionInForce();
     this.#fieldset.disabled = !this.#inForce;
   }
@@ -168,6 +169,8 @@ export class LocationSection {
   #apply(location: Location | null): void {
     this.#inForce = location;
     this.#setting.set(location?.toSetting() ?? '');
+    Location.setInForce(location);
+    void emulateLanguages(location?.locale ?? '');
     for (const model of TargetManager.instance().models(EmulationModel)) {
       this.#send(model);
     }

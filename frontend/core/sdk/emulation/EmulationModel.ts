@@ -3,15 +3,15 @@ import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type {EmulationApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CSSModel, OverlayModel, ResourceTreeModel} from '#core/sdk/ids.ts';
-import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
-import {Capability, type Target} from '#core/sdk/target/Target.ts';
+import {Capability, type Target, Type} from '#core/sdk/target/Target.ts';
 import type {DeviceOrientation} from './DeviceOrientation.ts';
+import {emulateLanguages} from './emulateLanguages.ts';
 import {Location} from './Location.ts';
 
 /** The error that `emulateLocation` throws. */
 export interface LocationFailure {
-  type: `emulation-set-${'location' | 'timezone' | 'locale' | 'user-agent'}`;
+  type: `emulation-set-${'location' | 'timezone' | 'locale'}`;
   message: string;
 }
 
@@ -41,6 +41,19 @@ function parseIdleState(text: string): Protocol.Emulation.SetIdleOverrideRequest
   }
 }
 
+const locationFailure = (type: LocationFailure['type'], message: string): LocationFailure =>
+  Object.assign(new Error(message), {type});
+
+/** The names that a runtime has for a time zone and a locale; those in force if none are given. Also runs in pages. */
+function canonicalRegion(timeZone?: string, locale?: string): [timeZone: string, locale: string] {
+  try {
+    const options = new Intl.DateTimeFormat(locale || undefined, {timeZone: timeZone || undefined}).resolvedOptions();
+    return [options.timeZone, options.locale];
+  } catch {
+    return ['', ''];
+  }
+}
+
 /**
  * Makes a target behave as if it ran on another machine. Backends that don't support a command refuse it, which has no
  * effect.
@@ -55,7 +68,6 @@ export class EmulationModel extends SDKModel {
   /** Values by feature name. "type" stands for the media type. */
   readonly #media = new Map<string, string>();
   #overridesPressure = false;
-  #hasLocale = false;
   #touchAllowed = true;
   #touchOverride = false;
   #requestedTouch: TouchState = {enabled: false, configuration: 'desktop'};
@@ -80,6 +92,9 @@ export class EmulationModel extends SDKModel {
     if (location) {
       // What the page refuses was reported when the location was chosen.
       this.emulateLocation(location).catch(() => {});
+      if (this.#isPage()) {
+        void emulateLanguages(location.locale);
+      }
     }
 
     for (const [key, name] of [
@@ -151,6 +166,16 @@ export class EmulationModel extends SDKModel {
 
   override dispose(): void {
     removeEventListeners(this.#listeners);
+    const location = Location.inForce();
+    if (location && this.#isFrame()) {
+      // What this target has set went with it, though others may need it.
+      for (const model of this.target().targetManager().models(EmulationModel)) {
+        model.#emulateRegion(location).catch(() => {});
+        if (this.#isPage()) {
+          model.#emulatePosition(location).catch(() => {});
+        }
+      }
+    }
   }
 
   overlayModel(): OverlayModel | null {
@@ -206,68 +231,71 @@ export class EmulationModel extends SDKModel {
 
   // Sensors.
 
-  /** Null ends the emulation. Throws a `LocationFailure` if the page refuses part of a location. */
+  /**
+   * Null ends the emulation. Throws a `LocationFailure` if the page refuses part of a location. Languages are emulated
+   * for all targets together, see `emulateLanguages`.
+   */
   async emulateLocation(location: Location | null): Promise<void> {
-    const agent = this.#agent;
-    // The browser has a single override for user agent, client hints and language, so all of them must be sent
-    // together.
-    const networkManager = MultitargetNetworkManager.instance();
-    if (location?.locale && !networkManager.acceptLanguage) {
-      networkManager.ownLanguages = this.#readLanguages();
-    }
-    networkManager.acceptLanguage = location?.locale || undefined;
-    const identity = networkManager.userAgentParameters();
-    const hadLocale = this.#hasLocale;
-    this.#hasLocale = Boolean(location?.locale);
-    if (hadLocale && !this.#hasLocale) {
-      void this.#restoreLanguages();
-    }
-    if (!location || location.unavailable) {
-      await Promise.all([
-        location ? agent.invoke_setGeolocationOverride({}) : agent.invoke_clearGeolocationOverride(),
-        agent.invoke_setTimezoneOverride({timezoneId: ''}),
-        agent.invoke_setLocaleOverride({locale: ''}),
-        agent.invoke_setUserAgentOverride(identity),
-      ]);
+    await Promise.all([this.#emulatePosition(location), this.#emulateRegion(location)]);
+  }
+
+  /** The browser keeps one position for a page, and drops it when any frame that has sent it goes. */
+  async #emulatePosition(location: Location | null): Promise<void> {
+    if (!this.#isPage()) {
       return;
     }
-    const check = async (type: LocationFailure['type'], reply: Promise<Protocol.ProtocolResponseWithError>) => {
-      const message = (await reply).getError();
-      if (message) {
-        throw Object.assign(new Error(message), {type}) satisfies LocationFailure;
-      }
-    };
-    const {latitude, longitude, timezoneId, locale} = location;
-    await Promise.all([
-      check(
-        'emulation-set-location',
-        agent.invoke_setGeolocationOverride({latitude, longitude, accuracy: Location.defaultGeoMockAccuracy}),
-      ),
-      check('emulation-set-timezone', agent.invoke_setTimezoneOverride({timezoneId})),
-      check('emulation-set-locale', agent.invoke_setLocaleOverride({locale})),
-      check('emulation-set-user-agent', agent.invoke_setUserAgentOverride({...identity, acceptLanguage: locale})),
-    ]);
-  }
-
-  /** Without a locale of its own, a document keeps the list of the last one until it is given another list. */
-  async #restoreLanguages(): Promise<void> {
-    const networkManager = MultitargetNetworkManager.instance();
-    const acceptLanguage = await networkManager.ownLanguages;
-    if (acceptLanguage && !this.#hasLocale) {
-      void this.#agent.invoke_setUserAgentOverride({...networkManager.userAgentParameters(), acceptLanguage});
-      void this.#agent.invoke_setUserAgentOverride(networkManager.userAgentParameters());
+    if (!location) {
+      await this.#agent.invoke_clearGeolocationOverride();
+      return;
+    }
+    const {latitude, longitude, unavailable} = location;
+    const position = unavailable ? {} : {latitude, longitude, accuracy: Location.defaultGeoMockAccuracy};
+    const error = (await this.#agent.invoke_setGeolocationOverride(position)).getError();
+    if (error) {
+      throw locationFailure('emulation-set-location', error);
     }
   }
 
-  /** The browser's own languages, as long as no others are in force. */
-  async #readLanguages(): Promise<string | undefined> {
-    // The list may be left from an override that ended with its inspector. The first language never is.
-    const expression =
-      'navigator.languages[0] === navigator.language ? navigator.languages.join() : navigator.language';
+  /**
+   * The browser keeps one time zone and one locale for a process, for the target that came first. They also hold for the
+   * workers, which must not send their own: both would go with the first worker that ends.
+   */
+  async #emulateRegion(location: Location | null): Promise<void> {
+    if (!this.#isFrame()) {
+      return;
+    }
+    const {timezoneId = '', locale = ''} = location ?? {};
+    const errors = await Promise.all([
+      this.#agent.invoke_setTimezoneOverride({timezoneId}).then(reply => reply.getError()),
+      this.#agent.invoke_setLocaleOverride({locale}).then(reply => reply.getError()),
+    ]);
+    const refused = [timezoneId, locale].map((wish, index) => (wish && errors[index]) || '');
+    if (refused.some(Boolean)) {
+      // Another target of the process may have set the same.
+      const wanted = canonicalRegion(timezoneId, locale);
+      const actual = await this.#readRegion();
+      for (const [index, type] of (['emulation-set-timezone', 'emulation-set-locale'] as const).entries()) {
+        if (refused[index] && wanted[index] !== actual?.[index]) {
+          throw locationFailure(type, refused[index]);
+        }
+      }
+    }
+  }
+
+  async #readRegion(): Promise<string[] | undefined> {
+    const expression = `(${canonicalRegion})()`;
     const {result} = await this.target()
       .runtimeAgent()
       .invoke_evaluate({expression, returnByValue: true, silent: true, disableBreaks: true});
-    return typeof result?.value === 'string' ? result.value : undefined;
+    return result?.value as string[] | undefined;
+  }
+
+  #isFrame(): boolean {
+    return this.target().type() === Type.FRAME;
+  }
+
+  #isPage(): boolean {
+    return this.#isFrame() && this.target().parentTarget()?.type() !== Type.FRAME;
   }
 
   async emulateDeviceOrientation(orientation: DeviceOrientation | null): Promise<void> {

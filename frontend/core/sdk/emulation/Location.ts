@@ -1,5 +1,9 @@
 import {type Setting, Settings} from '#core/common/settings/Settings.ts';
+import {Runtime} from '#core/root/Runtime.ts';
 import {parseFields, plainDecimal, type Validation} from './validators.ts';
+
+/** A window may inspect one page after another. */
+const storageKey = (): string => `location of ${Runtime.queryParam('ws')}`;
 
 /** The emulated location of a page. */
 export class Location {
@@ -21,14 +25,18 @@ export class Location {
     this.unavailable = unavailable;
   }
 
-  /** The location in force, as `toSetting` writes it; empty without one. */
+  /** The last location in force in any window, as `toSetting` writes it; empty if it was switched off. */
   static setting(): Setting<string> {
     return Settings.instance().createSetting<string>('emulation.location-override', '');
   }
 
-  /** The location in force. Null without one, or if the setting can't be read. */
+  /** The location that this window emulates for the inspected page. Lasts as long as the window. Null without one. */
   static inForce(): Location | null {
-    return Location.#read(Location.setting().get());
+    return Location.#read(globalThis.sessionStorage?.getItem(storageKey()) ?? '');
+  }
+
+  static setInForce(location: Location | null): void {
+    globalThis.sessionStorage?.setItem(storageKey(), location?.toSetting() ?? '');
   }
 
   /** Reads a text written by `toSetting`. Any other text counts as an empty one. */

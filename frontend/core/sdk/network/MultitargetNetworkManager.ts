@@ -62,10 +62,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
   #networkConditions = NoThrottlingConditions;
 
   #userAgentOverride = '';
-  /** The locale of an emulated location, which is sent together with the user agent. */
-  acceptLanguage?: string;
-  /** What pages get without such a locale. Known once there has been one. */
-  ownLanguages?: Promise<string | undefined>;
+  #acceptLanguage = '';
   #customUserAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null;
   #userAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null;
   #customUserAgent?: string;
@@ -124,7 +121,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     if (this.#extraHeaders) {
       void networkAgent.invoke_setExtraHTTPHeaders({headers: this.#extraHeaders});
     }
-    if (this.currentUserAgent()) {
+    if (this.currentUserAgent() || this.#acceptLanguage) {
       void networkAgent.invoke_setUserAgentOverride(this.userAgentParameters());
     }
     if (this.#blockedURLs.length) {
@@ -238,6 +235,16 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     this.updateUserAgentOverride();
   }
 
+  /** Languages that pages report instead of the browser's, parted by commas. Empty if there are none. */
+  get acceptLanguage(): string {
+    return this.#acceptLanguage;
+  }
+
+  setAcceptLanguage(acceptLanguage: string): void {
+    this.#acceptLanguage = acceptLanguage;
+    this.updateUserAgentOverride();
+  }
+
   updateUserAgentOverride(): void {
     for (const agent of this.#networkAgents) {
       void agent.invoke_setUserAgentOverride(this.userAgentParameters());
@@ -249,7 +256,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     return {
       userAgent: this.currentUserAgent(),
       userAgentMetadata: metadata ?? undefined,
-      acceptLanguage: this.acceptLanguage,
+      acceptLanguage: this.#acceptLanguage || undefined,
     };
   }
 
