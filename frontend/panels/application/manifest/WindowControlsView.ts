@@ -1,4 +1,6 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {CSSModel} from '#core/sdk/ids.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {DataElement} from '#panels/application/components/TemplateElement.ts';
@@ -32,12 +34,30 @@ export interface WindowControlsData {
 export class WindowControlsView extends DataElement<WindowControlsData> {
   #isEmulated = false;
   #overlayModel: OverlayModel | null = null;
+  #lastUpdate = 0;
+  readonly #listeners: EventDescriptor[] = [];
 
+  /** When calls overlap, only the latest one renders. The emulation is offered once a style sheet for it is known. */
   async update(target: Target, manifestURL: string, manifest: Members): Promise<void> {
+    const update = ++this.#lastUpdate;
+    removeEventListeners(this.#listeners.splice(0));
     const isRequested =
       Array.isArray(manifest.display_override) && manifest.display_override.includes('window-controls-overlay');
     const model = isRequested ? target.model(OverlayModel) : null;
+    let isFound = false;
+    const listener =
+      model &&
+      target.model(CSSModel)?.addEventListener('StyleSheetAdded', () => {
+        if (!isFound) {
+          void this.update(target, manifestURL, manifest);
+        }
+      });
+    this.#listeners.push(...(listener ? [listener] : []));
     const overlayModel = (await model?.hasStyleSheetText(manifestURL)) ? model : null;
+    isFound = overlayModel !== null;
+    if (update !== this.#lastUpdate) {
+      return;
+    }
     if (overlayModel || this.#isEmulated) {
       await (overlayModel ?? this.#overlayModel)?.toggleWindowControlsToolbar(false);
     }
