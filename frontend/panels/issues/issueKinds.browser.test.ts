@@ -163,7 +163,7 @@ describe('each kind has its own explanation and columns', () => {
       cors('HeaderDisallowedByPreflightResponse'),
       'PageError',
       'a header of the request',
-      '|Request|Status|Preflight request|Header that is not allowed||blocked||x-bad',
+      'Request|Status|Preflight request|Header that is not allowed||blocked||x-bad',
     ],
     [
       cors('InsecurePrivateNetwork', {
@@ -173,7 +173,7 @@ describe('each kind has its own explanation and columns', () => {
       }),
       'BreakingChange',
       'private network',
-      '|Request|Status|Address space of the resource|Address space of the initiator|Initiator context||warning|Local|Public|insecure',
+      'Request|Status|Address space of the resource|Address space of the initiator|Initiator context||warning|Local|Public|insecure',
     ],
     [
       report('AttributionReportingIssue', {violationType: 'InvalidHeader', invalidParameter: '{'}),

@@ -30,7 +30,7 @@ export class AffectedRequestsView extends AffectedResourcesView {
   protected createTable(): SectionTable {
     const category = this.issue.getCategory();
     // These have sections of their own that tell more.
-    if (category === 'MixedContent' || this.issue.getBlockedByResponseDetails().length) {
+    if (['Cors', 'MixedContent'].includes(category) || this.issue.getBlockedByResponseDetails().length) {
       return {rows: []};
     }
     const networkTab = category === 'Cookie' ? 'cookies' : 'headers-component';
