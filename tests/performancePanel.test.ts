@@ -44,12 +44,22 @@ test('a slow function of a real page is found, and what was done to it survives 
   await page.getByText('Hide children').click();
   await page.mouse.dblclick(...point);
   const label = page.locator('rorezuvu-entry-label-overlay .input-field');
-  await label.fill('too slow');
+  await label.fill('too');
+  await page.keyboard.press('Alt+ArrowRight');
+  await page.keyboard.type(' slow');
+  await page.keyboard.press('Enter');
+  await page.locator('.flame-chart-main-pane :focus').first().waitFor();
+  await page.keyboard.press('Alt+ArrowRight');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.type('here');
   await page.keyboard.press('Enter');
 
   const file = await save(page);
   const {modifications} = JSON.parse(file.toString()).metadata;
-  expect(modifications.annotations.entryLabels).toMatchObject([{label: 'too slow'}]);
+  expect(modifications.annotations).toMatchObject({
+    entryLabels: [{label: 'too slow'}],
+    labelledTimeRanges: [{label: 'here'}],
+  });
   expect(modifications.entriesModifications.hiddenEntries).not.toEqual([]);
 
   await load(page, gzipSync(file));

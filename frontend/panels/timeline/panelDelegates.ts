@@ -4,6 +4,7 @@ import type {Event} from '#models/trace/types/Events.ts';
 import type {MetaData} from '#models/trace/types/File.ts';
 import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
 import type {Context} from '#ui/legacy/actions/Context.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {TimelinePanel} from './TimelinePanel.ts';
 import {eventSelection} from './TimelineSelection.ts';
@@ -18,8 +19,9 @@ const ACTIONS = new Map<string, (panel: TimelinePanel) => unknown>([
   ['timeline.jump-to-previous-frame', panel => panel.traceView.jumpToFrame(-1)],
   ['timeline.jump-to-next-frame', panel => panel.traceView.jumpToFrame(1)],
   ['timeline.show-history', panel => panel.showHistoryDropdown()],
-  ['timeline.previous-recording', panel => panel.navigateHistory(1)],
-  ['timeline.next-recording', panel => panel.navigateHistory(-1)],
+  // Their keys also move the caret in a label.
+  ['timeline.previous-recording', panel => isEditing() || panel.navigateHistory(1)],
+  ['timeline.next-recording', panel => isEditing() || panel.navigateHistory(-1)],
 ]);
 
 export class ActionDelegate implements ActionDelegateInterface {

@@ -3,7 +3,9 @@ import type {Event} from '#models/trace/types/Events.ts';
 import type {Annotation, EntriesLinkAnnotation, TimeRangeAnnotation} from '#models/trace/types/File.ts';
 import type {TraceWindowMicro} from '#models/trace/types/Timing.ts';
 import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import {ModificationsManager} from '../annotations/ModificationsManager.ts';
+import {TimeRangeOverlay} from '../overlays/components/TimeRangeOverlay.ts';
 import {isRangeSelection, selectionBounds, type TimelineSelection} from '../TimelineSelection.ts';
 import type {TimelineViewDelegate} from '../TimelineViewDelegate.ts';
 
@@ -12,6 +14,12 @@ const KEY_STEP = 0.02;
 const MODIFIER_KEYS = ['Shift', 'Alt', 'Control', 'Meta'];
 
 const manager = (): ModificationsManager | null => ModificationsManager.activeManager();
+
+/** While a range is adjusted, its own label has the focus. It is empty until the user goes on to name the range. */
+function isTypingElsewhere(event: KeyboardEvent): boolean {
+  const range = event.composedPath().find(node => node instanceof TimeRangeOverlay);
+  return isEditing() && !range?.isUnnamed();
+}
 
 /** The annotations that the user is creating: a time range being adjusted, a link without an end. */
 export class AnnotationFlows {
@@ -166,7 +174,9 @@ export class AnnotationFlows {
     } else if (this.#link?.state === 'creation_not_started') {
       this.#cancelLink();
     }
-    if (this.#adjustRange(event)) {
+    if (isTypingElsewhere(event)) {
+      this.#range = null;
+    } else if (this.#adjustRange(event)) {
       event.consume(true);
     }
   }

@@ -72,6 +72,10 @@ export class TimeRangeOverlay extends HTMLElement {
     });
   }
 
+  isUnnamed(): boolean {
+    return !this.#label;
+  }
+
   set canvasRect(rect: DOMRect | null) {
     this.#canvasRect = rect ?? this.#canvasRect;
   }
