@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
-import {userEvent} from 'vitest/browser';
+import {page, userEvent} from 'vitest/browser';
 import {Console} from '#core/common/events/Console.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {TempFile} from '#models/bindings/TempFile.ts';
@@ -141,6 +141,11 @@ it('steps through the matches of a search, wrapping around', async () => {
   search.handleFindPreviousShortcut();
   await expect.poll(selected).toContain(`@${idOf(2)}`);
   await userEvent.keyboard(`{Control>}a{/Control}@${idOf(1)}`);
+  await expect.poll(selected).toContain(`@${idOf(1)}`);
+  await expect.element(page.getByText('1 of 1')).toBeVisible();
+  await userEvent.click(await rowWith('Item×3'));
+  expect(selected()).not.toContain(`@${idOf(1)}`);
+  search.handleFindNextShortcut();
   await expect.poll(selected).toContain(`@${idOf(1)}`);
 });
 

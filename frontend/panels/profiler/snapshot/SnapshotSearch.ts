@@ -79,17 +79,21 @@ export class SnapshotSearch implements SearchProvider {
     if (!scope || !config.query) {
       return;
     }
-    if (config.query.startsWith('@')) {
-      await this.#select(Number.parseInt(config.query.slice(1), 10));
-      return;
-    }
-    const results = await scope.grid.snapshot?.search(config, scope.filter);
+    const results = config.query.startsWith('@')
+      ? await this.#withId(Number(config.query.slice(1)))
+      : await scope.grid.snapshot?.search(config, scope.filter);
     if (results && this.#query === config) {
       this.#results = results;
       this.view.updateSearchMatchesCount(results.length);
       this.#resultIndex = config.jumpBackward || !results.length ? results.length - 1 : 0;
       await this.#showResult();
     }
+  }
+
+  /** The id itself if the snapshot has such an object. */
+  async #withId(id: number): Promise<number[]> {
+    const node = Number.isInteger(id) && (await this.#scope()?.grid.revealObjectByHeapSnapshotId(id));
+    return node ? [id] : [];
   }
 
   #jumpBy(step: number): void {

@@ -20,7 +20,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/timeline/components/Sidebar', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-export const DEFAULT_SIDEBAR_WIDTH = 240;
+export const DEFAULT_SIDEBAR_WIDTH = 280;
 const MIN_SIDEBAR_WIDTH = 170;
 
 function widgetAround(element: HTMLElement): VBox {
@@ -40,6 +40,8 @@ export class PerformanceSidebar extends VBox {
   readonly #openedOnce = Settings.instance().createSetting('timeline-user-has-opened-sidebar-once', false);
   /** The insights tab was selected until a trace without insights was shown. */
   #insightsWereSelected = false;
+  /** The same for signals, which are selected first. Their tab is also closed between two traces. */
+  #signalsWereSelected = true;
 
   constructor() {
     super();
@@ -96,8 +98,11 @@ export class PerformanceSidebar extends VBox {
     if (this.#signalsTab.hasIssues() && !hasTab) {
       const title = i18nString(UIStrings.performanceSignals);
       this.#tabbedPane.appendTab('perf-signals', title, this.#signalsWidget, undefined, false, false, true);
-      this.#tabbedPane.selectTab('perf-signals');
+      if (this.#signalsWereSelected) {
+        this.#tabbedPane.selectTab('perf-signals');
+      }
     } else if (!this.#signalsTab.hasIssues() && hasTab) {
+      this.#signalsWereSelected = this.#tabbedPane.selectedTabId === 'perf-signals';
       this.#tabbedPane.closeTab('perf-signals');
     }
   }
