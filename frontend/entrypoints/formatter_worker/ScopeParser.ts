@@ -1,8 +1,10 @@
 import {
   type AnyNode,
   type CatchClause,
+  type Class,
   type ClassExpression,
   type Function as FunctionNode,
+  type Node,
   type Pattern,
   type Program,
   parse,
@@ -30,6 +32,8 @@ export class Scope {
   readonly start: number;
   readonly end: number;
   readonly children: Scope[] = [];
+  nameOffset?: number | undefined;
+  returnsAtEnd?: boolean | undefined;
 
   constructor(start: number, end: number, parent: Scope | null) {
     this.start = start;
@@ -48,6 +52,8 @@ export class Scope {
         offsets: uses.map(({offset}) => offset),
       })),
       children: this.children.map(child => child.export()),
+      nameOffset: this.nameOffset,
+      returnsAtEnd: this.returnsAtEnd,
     };
   }
 
@@ -106,6 +112,8 @@ export class ScopeVariableAnalysis {
   readonly #program: Program;
   readonly #rootScope: Scope;
   readonly #allNames = new Set<string>();
+  /** Where a function or class gets its name, if it has none of its own. */
+  readonly #nameOffsets = new Map<Node, number>();
   #currentScope: Scope;
 
   constructor(program: Program) {
@@ -137,6 +145,25 @@ export class ScopeVariableAnalysis {
   #addVariable(name: string, offset: number, kind: DefinitionKind = DefinitionKind.None, isShorthand = false): void {
     this.#allNames.add(name);
     this.#currentScope.addVariable(name, offset, kind, isShorthand);
+  }
+
+  /** As in "a = () => {}", "a.b = class {}" and "{a() {}}". */
+  #nameValue(value: AnyNode | null | undefined, name: AnyNode): void {
+    const isNamedHere =
+      value?.type === 'ArrowFunctionExpression' ||
+      ((value?.type === 'FunctionExpression' || value?.type === 'ClassExpression') && !value.id);
+    const token = name.type === 'MemberExpression' && !name.computed ? name.property : name;
+    if (isNamedHere && ['Identifier', 'PrivateIdentifier', 'Literal'].includes(token.type)) {
+      this.#nameOffsets.set(value, token.start);
+    }
+  }
+
+  #nameConstructor(node: Class): void {
+    const nameOffset = node.id?.start ?? this.#nameOffsets.get(node);
+    const method = node.body.body.find(member => member.type === 'MethodDefinition' && member.kind === 'constructor');
+    if (method?.type === 'MethodDefinition' && nameOffset !== undefined) {
+      this.#nameOffsets.set(method.value, nameOffset);
+    }
   }
 
   #inScope(start: number, end: number, isFunctionScope: boolean, visit: () => void): void {
@@ -174,12 +201,18 @@ export class ScopeVariableAnalysis {
         break;
       case 'ArrowFunctionExpression':
         this.#inScope(node.start, node.end, true, () => {
+          this.#currentScope.nameOffset = this.#nameOffsets.get(node);
+          this.#currentScope.returnsAtEnd = node.expression || undefined;
           this.#bindAll(node.params, DefinitionKind.Var);
           this.#visitFunctionBody(node);
         });
         break;
       case 'AssignmentExpression':
       case 'AssignmentPattern':
+        this.#nameValue(node.right, node.left);
+        this.#visit(node.left);
+        this.#visit(node.right);
+        break;
       case 'BinaryExpression':
       case 'LogicalExpression':
         this.#visit(node.left);
@@ -196,6 +229,7 @@ export class ScopeVariableAnalysis {
       case 'VariableDeclaration':
         for (const {id, init} of node.declarations) {
           this.#bind(id, node.kind === 'var' ? DefinitionKind.Var : DefinitionKind.Let);
+          this.#nameValue(init, id);
           this.#visit(init);
         }
         break;
@@ -207,6 +241,7 @@ export class ScopeVariableAnalysis {
         break;
       case 'ClassDeclaration':
         this.#bind(node.id, DefinitionKind.Let);
+        this.#nameConstructor(node);
         this.#visit(node.superClass);
         this.#visit(node.body);
         break;
@@ -256,6 +291,8 @@ export class ScopeVariableAnalysis {
       case 'PropertyDefinition':
         if (node.computed) {
           this.#visit(node.key);
+        } else if (node.type === 'PropertyDefinition' || node.kind !== 'constructor') {
+          this.#nameValue(node.value, node.key);
         }
         this.#visit(node.value);
         break;
@@ -279,6 +316,8 @@ export class ScopeVariableAnalysis {
         }
         if (node.computed) {
           this.#visit(node.key);
+        } else {
+          this.#nameValue(node.value, node.key);
         }
         this.#visit(node.value);
         break;
@@ -334,7 +373,9 @@ export class ScopeVariableAnalysis {
   }
 
   /** Only the class itself sees its name. */
-  #visitClassExpression({id, superClass, body, end}: ClassExpression): void {
+  #visitClassExpression(node: ClassExpression): void {
+    const {id, superClass, body, end} = node;
+    this.#nameConstructor(node);
     const visit = () => this.#visitAll([superClass, body]);
     if (id) {
       this.#inScope(id.end, end, false, () => {
@@ -348,6 +389,7 @@ export class ScopeVariableAnalysis {
 
   #visitFunction(node: FunctionNode): void {
     this.#inScope(node.id?.end ?? node.start, node.end, true, () => {
+      this.#currentScope.nameOffset = node.id?.start ?? this.#nameOffsets.get(node);
       this.#addVariable('this', node.start, DefinitionKind.Fixed);
       this.#addVariable('arguments', node.start, DefinitionKind.Fixed);
       this.#bindAll(node.params, DefinitionKind.Let);
@@ -381,6 +423,7 @@ export class ScopeVariableAnalysis {
         break;
       case 'AssignmentPattern':
         this.#bind(pattern.left, kind, isShorthand);
+        this.#nameValue(pattern.right, pattern.left);
         this.#visit(pattern.right);
         break;
       case 'Identifier':

@@ -38,6 +38,18 @@ it.each([
   expect(describe(parseScopes(text)!.export(), text)).toEqual(expected);
 });
 
+it.each([
+  ['function a(){}b=()=>1;c.d=function(){};e(()=>{});[f]=[async()=>{}]', 'a b(1) d - -'],
+  ['class a{constructor(){}b(){}get c(){}#d=()=>{};[e](){}}', 'a b c #d -'],
+  ['a=class{constructor(){}};(class b{constructor(){}});c={d(){},"e":()=>{}};(f=()=>{})=>{}', 'a - b d "e" - f'],
+])('finds the names of the functions in %j', (text, expected) => {
+  const describeName = ({nameOffset, returnsAtEnd, children}: ScopeTreeNode): string[] => {
+    const [name] = nameOffset === undefined ? ['-'] : /^["#]?\w+"?/.exec(text.slice(nameOffset))!;
+    return [returnsAtEnd ? `${name}(1)` : name, ...children.flatMap(describeName)];
+  };
+  expect(parseScopes(text)!.export().children.flatMap(describeName).join(' ')).toBe(expected);
+});
+
 it('reads modules only as such', () => {
   expect(parseScopes('import a from "b"')).toBe(null);
   expect(parseScopes('import a from "b"', 'module')?.export().variables).toEqual([]);

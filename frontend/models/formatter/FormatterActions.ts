@@ -39,6 +39,10 @@ export interface ScopeTreeNode {
   /** The names in the scope, each with the offsets where it is declared and used. Includes uses in nested scopes. */
   variables: Array<{name: string; kind: DefinitionKind; offsets: number[]}>;
   children: ScopeTreeNode[];
+  /** Only for functions: where the code names them. A constructor has the name of its class. */
+  nameOffset?: number | undefined;
+  /** For arrow functions without braces. The runtime sees their return right behind them. */
+  returnsAtEnd?: boolean | undefined;
 }
 
 /** Lines and columns start at 0. */

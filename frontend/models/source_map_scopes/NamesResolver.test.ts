@@ -76,6 +76,39 @@ test('an outer variable is inaccessible if an inner one has the same generated n
   expect(await namesAt(script, at('here'))).toEqual({});
 });
 
+test('a position right behind a scope is outside of it, except the return of an arrow function', async () => {
+  const {script, at} = await compile(
+    ['let ', 'let '],
+    ['e', 'count', 'count'],
+    ['=1;{let ', ' = 1;{let '],
+    ['e', 'other', 'other'],
+    ['=2}e++;f(', ' = 2}count++;f('],
+    ['e', 'item', 'item'],
+    ['=>3);', ' => 3);'],
+  );
+  expect(await namesAt(script, at('e++'))).toEqual({count: 'e'});
+  expect(await namesAt(script, at(');'))).toEqual({item: 'e', count: null});
+});
+
+test('a function is named by the name in its code, whatever the map says about its parenthesis', async () => {
+  const {script, at} = await compile(
+    ['class ', 'class '],
+    ['q', 'Map', 'Map'],
+    ['{', ' { '],
+    ['constructor', 'constructor', 'constructor'],
+    ['(', '', 'options'],
+    ['t){}static ', 'options) {} static '],
+    ['parse', '', 'input'],
+    ['(e,n){}', 'input) {} '],
+    ['get', 'get', 'get'],
+    ['(i,n){}};', '(key) {}}; '],
+    ['s', 'load', 'load'],
+    ['=r=>1', ' = url => 1'],
+  );
+  const names = ['(t)', '(e,', '(i,', 'r=>'].map(start => resolveProfileFrameFunctionName(at(start), script.target()));
+  expect(await Promise.all(names)).toEqual(['Map', null, 'get', 'load']);
+});
+
 test.each([
   ['async function ', '(e){', 'a'],
   ['const ', '=async e=>{', 'a'],

@@ -7,7 +7,7 @@ import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
-import type {NameMapping} from '#models/formatter/FormatterActions.ts';
+import type {NameMapping, ScopeTreeNode} from '#models/formatter/FormatterActions.ts';
 import {formatterWorkerPool} from '#models/formatter/FormatterWorkerPool.ts';
 import type {Text} from '#models/text_utils/Text.ts';
 import {type Position, TextRange} from '#models/text_utils/TextRange.ts';
@@ -169,70 +169,86 @@ function lastPosition(text: Text, {endLine, endColumn}: TextRange): Position {
     : text.positionFromOffset(text.offsetFromPosition(endLine, 0) - 1);
 }
 
-/** The original name of the function whose parameter list begins at the raw position. */
+/** The original name of the function whose parameters begin at the raw position. */
 export async function resolveFunctionNameAt(
   script: Script,
   rawLine: number,
   rawColumn: number,
 ): Promise<string | null> {
   const sourceMap = script.sourceMap();
-  const {lineNumber, columnNumber} = script.rawLocationToRelativeLocation({
-    lineNumber: rawLine,
-    columnNumber: rawColumn,
-  });
-  const known = sourceMap?.findOriginalFunctionName({line: lineNumber, column: columnNumber});
-  const entry = sourceMap?.findEntry(lineNumber, columnNumber);
-  if (known || !entry?.sourceURL || !entry.name) {
-    return known ?? null;
-  }
-  const text = await getTextFor(script);
-  return text?.value()[text.offsetFromPosition(lineNumber, columnNumber)] === '(' ? entry.name : null;
-}
-
-/** The generated name before a parameter list, as in "name(" and "name = async (". */
-const FUNCTION_NAME = /([\w$]+)\s*(?:[=:]\s*(?:async\s*)?)?$/;
-const LONGEST_NAME = 200;
-
-/** The original name for the generated one that the code gives to the function which begins at the offset. */
-function authoredNameBefore(script: Script, text: Text, offset: number, generatedName: string): string | null {
-  const match = FUNCTION_NAME.exec(text.value().slice(Math.max(0, offset - LONGEST_NAME), offset));
-  if (match?.[1] !== generatedName) {
+  if (!sourceMap) {
     return null;
   }
-  const {lineNumber, columnNumber} = text.positionFromOffset(offset - match[0].length);
-  return script.sourceMap()?.findEntry(lineNumber, columnNumber)?.name ?? null;
+  const location = script.debuggerModel.createRawLocation(script, rawLine, rawColumn);
+  const position = script.rawLocationToRelativeLocation(location);
+  const known = sourceMap.findOriginalFunctionName({line: position.lineNumber, column: position.columnNumber});
+  const text = known === null ? await getTextFor(script) : null;
+  if (!text) {
+    return known;
+  }
+  const offset = text.offsetFromPosition(position.lineNumber, position.columnNumber);
+  const scope = (await findScopeChain(location, location)).at(-1);
+  const name = scope && parametersOffset(text, scope) === offset && authoredFunctionName(sourceMap, text, scope);
+  return name || (text.value()[offset] === '(' ? nameOfFunctionAt(sourceMap, text, offset, offset) : null);
+}
+
+/** What stands between the start of a function's scope and its parameters. */
+const KEYWORDS = /\s*(?:async(?![\w$])\s*)?(?:function(?![\w$]))?[\s*]*/y;
+
+function parametersOffset(text: Text, {start}: ScopeTreeNode): number {
+  KEYWORDS.lastIndex = start;
+  KEYWORDS.test(text.value());
+  return KEYWORDS.lastIndex;
+}
+
+/** By the name that the generated code gives to the function. */
+function authoredFunctionName(sourceMap: SourceMap, text: Text, scope: ScopeTreeNode): string | null {
+  const {nameOffset} = scope;
+  return nameOffset === undefined ? null : nameOfFunctionAt(sourceMap, text, nameOffset, parametersOffset(text, scope));
+}
+
+const NO_FUNCTION_NAMES = new Set(['async', 'constructor', 'function', 'get', 'set', 'static', 'super', 'this']);
+
+/**
+ * The name in the map for a function's name or for the parenthesis behind it. Compilers may map these to the code that
+ * follows them, such as the first parameter, or to a keyword before them.
+ */
+function nameOfFunctionAt(sourceMap: SourceMap, text: Text, offset: number, parametersOffset: number): string | null {
+  const entryOf = (position: Position) => sourceMap.findEntry(position.lineNumber, position.columnNumber);
+  const position = text.positionFromOffset(offset);
+  const entry = entryOf(position);
+  // An earlier entry has the name of other code.
+  if (entry?.lineNumber !== position.lineNumber || entry.columnNumber !== position.columnNumber || !entry.name) {
+    return null;
+  }
+  const firstOffset = text.value()[parametersOffset] === '(' ? parametersOffset + 1 : parametersOffset;
+  const parameters = entryOf(text.positionFromOffset(firstOffset));
+  const isOfParameters =
+    parameters?.columnNumber !== entry.columnNumber &&
+    parameters?.sourceURL === entry.sourceURL &&
+    parameters?.sourceLineNumber === entry.sourceLineNumber &&
+    parameters?.sourceColumnNumber === entry.sourceColumnNumber;
+  const isRenamed = !text.value().startsWith(entry.name, offset);
+  return isOfParameters || (isRenamed && NO_FUNCTION_NAMES.has(entry.name)) ? null : entry.name;
 }
 
 export async function resolveDebuggerFrameFunctionName(callFrame: CallFrame): Promise<string | null> {
-  const {script, functionName} = callFrame;
   const start = callFrame.localScope()?.range()?.start;
-  if (!start) {
-    return null;
-  }
-  const name = await resolveFunctionNameAt(script, start.lineNumber, start.columnNumber);
-  const text = name === null && functionName && script.sourceMap() ? await getTextFor(script) : null;
-  if (!text) {
-    return name;
-  }
-  const {lineNumber, columnNumber} = script.rawLocationToRelativeLocation(start);
-  return authoredNameBefore(script, text, text.offsetFromPosition(lineNumber, columnNumber), functionName);
+  return start ? resolveFunctionNameAt(callFrame.script, start.lineNumber, start.columnNumber) : null;
 }
 
 /** For frames that don't tell where their function begins, such as those before an asynchronous call. */
 export async function resolveFunctionNameAround(location: Location, generatedName: string): Promise<string | null> {
   const script = location.script();
-  const text = generatedName && script?.sourceMap() && (await getTextFor(script));
-  if (!script || !text) {
+  const sourceMap = script?.sourceMap();
+  const text = generatedName && script && sourceMap ? await getTextFor(script) : null;
+  if (!sourceMap || !text) {
     return null;
   }
-  const chain = await findScopeChain(location, location);
-  for (const {start} of chain.reverse()) {
-    const name = authoredNameBefore(script, text, start, generatedName);
-    if (name) {
-      return name;
-    }
-  }
-  return null;
+  const hasName = ({nameOffset}: ScopeTreeNode) =>
+    nameOffset !== undefined && /^[\w$]*/.exec(text.value().slice(nameOffset, nameOffset + 200))?.[0] === generatedName;
+  const scope = (await findScopeChain(location, location)).findLast(hasName);
+  return scope ? authoredFunctionName(sourceMap, text, scope) : null;
 }
 
 export async function resolveProfileFrameFunctionName(

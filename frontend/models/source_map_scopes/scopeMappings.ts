@@ -76,6 +76,10 @@ interface Span {
 
 const contains = (outer: Span, inner: Span) => outer.start <= inner.start && outer.end >= inner.end;
 
+/** A position belongs to the code after it. So the one behind a scope is outside, unless the scope returns there. */
+const containsCode = (scope: ScopeTreeNode, range: Span) =>
+  contains(scope, range) && (range.start < scope.end || Boolean(scope.returnsAtEnd));
+
 export function findScopeChainForRange(root: ScopeTreeNode, range: Span): ScopeTreeNode[] {
   const chain: ScopeTreeNode[] = [];
   let node = contains(root, range) ? root : undefined;
@@ -83,7 +87,7 @@ export function findScopeChainForRange(root: ScopeTreeNode, range: Span): ScopeT
     chain.push(node);
     const isBesideOrInside = (child: Span) =>
       range.end <= child.start || child.end <= range.start || contains(range, child);
-    node = node.children.find(child => contains(child, range) || !isBesideOrInside(child));
+    node = node.children.find(child => containsCode(child, range) || !isBesideOrInside(child));
     if (node && !contains(node, range)) {
       console.error('Wrong nesting of scopes');
       return [];
