@@ -28,8 +28,9 @@ export function startRequest(
   {
     url = `https://api.example/${requestId}`,
     timestamp = 100,
+    redirectHasExtraInfo,
     ...request
-  }: Partial<Protocol.Network.Request & {timestamp: number}> = {},
+  }: Partial<Protocol.Network.Request & {timestamp: number; redirectHasExtraInfo: boolean}> = {},
 ): void {
   peer.emit('Network.requestWillBeSent', {
     requestId,
@@ -40,6 +41,7 @@ export function startRequest(
     wallTime: timestamp,
     initiator: {type: 'script'},
     type: 'Fetch',
+    redirectHasExtraInfo,
   });
 }
 

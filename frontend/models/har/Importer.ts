@@ -81,6 +81,7 @@ export class Importer {
     request.connectionId = entry.customAsString('connectionId') ?? '';
     request.requestMethod = sent.method;
     request.setRequestHeaders(sent.headers.map(({name, value}) => ({name, value})));
+    request.setRequestHeadersText('');
 
     const {content, headersSize, bodySize} = response;
     if (content.mimeType && content.mimeType !== 'x-unknown') {

@@ -67,7 +67,7 @@ test('a request of an app is followed from start to end', () => {
     1234,
     1234,
   ]);
-  expect([request.duration, request.latency, request.requestHeadersText()]).toEqual([2, 1, undefined]);
+  expect([request.duration, request.latency, request.requestHeadersText()]).toEqual([2, 1, '']);
   expect([manager.requestForURL('https://h/x'), manager.requestForLoaderId('r')]).toEqual([request, request]);
   manager.clearRequests();
   expect([manager.requestForId('r'), manager.requestForURL('https://h/x')]).toEqual([null, null]);

@@ -412,6 +412,10 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     }
     request.hasNetworkData = true;
     this.#applyRequest(request, reported);
+    if (event.redirectHasExtraInfo === undefined) {
+      // Unlike browsers, apps and Node know the headers at once, and report no others.
+      request.setRequestHeadersText('');
+    }
     request.setIssueTime(time, Reported.timeOfDay(event.wallTime));
     if (reported.initialPriority === undefined) {
       // Only browsers have priorities, and only they report separately when a request leaves.
@@ -636,9 +640,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     request.responseHeadersText = headersText || '';
     if (requestHeaders) {
       request.setRequestHeaders(this.headersMapToHeadersArray(requestHeaders));
-    }
-    if (requestHeadersText) {
-      request.setRequestHeadersText(requestHeadersText);
+      request.setRequestHeadersText(requestHeadersText || '');
     }
     request.responseReceivedTime = timeOf(event.timestamp);
     request.protocol = 'websocket';

@@ -48,7 +48,8 @@ const rows = (view: RequestHeadersView, section: string, selector = '.row') =>
 it('fills while the request is under way', async () => {
   setUpPage();
   const {manager, peer} = createNetworkManager();
-  startRequest(peer, 'cart', {method: 'POST', headers: {'X-Device': 'Pixel 9', Accept: '*/*'}});
+  const headers = {'X-Device': 'Pixel 9', Accept: '*/*'};
+  startRequest(peer, 'cart', {method: 'POST', headers, redirectHasExtraInfo: false});
   const request = (manager as NetworkManager).requestForId('cart')!;
   const view = await show(request);
   expect(rows(view, 'General')).toEqual(['Request URL: https://api.example/cart']);
@@ -60,6 +61,15 @@ it('fills while the request is under way', async () => {
   await RenderCoordinator.done();
   expect(rows(view, 'General').slice(1)).toEqual(['Request Method: POST', 'Status Code: 201 Created']);
   expect(rows(view, 'Response')).toEqual(['etag: 7', 'set-cookie: a=1', 'set-cookie: b=2']);
+});
+
+it('takes the headers that an app reports for those that it sent', async () => {
+  setUpPage();
+  const {manager, peer} = createNetworkManager();
+  startRequest(peer, 'cart', {headers: {Accept: '*/*'}});
+  const view = await show((manager as NetworkManager).requestForId('cart')!);
+  expect(rows(view, 'Request')).toEqual(['accept: */*']);
+  expect(category(view, 'Request').querySelector('.provisional')).toBe(null);
 });
 
 it.each([
