@@ -7,12 +7,12 @@ const GATHERING_MS = 300;
 const MAX_LISTED = 5;
 
 /**
- * Tells the developer of connected apps whose plug-in may not fit. Each combination of versions is told of once, and
- * there is one box at a time, however many apps connect.
+ * Tells the developer of connected apps whose plug-in may not fit. Each combination of versions is told of once for each
+ * app, and an unknown plug-in once for all. There is one box at a time, however many apps connect.
  */
 export class CompatibilityNotices {
   readonly #show: (box: MessageBoxOptions) => Promise<unknown>;
-  /** The last result of each app. */
+  /** The last result of each app or unknown plug-in. */
   readonly #known = new Map<string, string>();
   /** Apps for the next box. */
   readonly #waiting = new Map<string, Runtime>();
@@ -25,10 +25,13 @@ export class CompatibilityNotices {
   check(connected: readonly Runtime[]): void {
     for (const runtime of connected) {
       const {runtimeId, compatibility} = runtime;
-      const {status, reporterVersion, desktopVersion} = compatibility;
-      const result = `${status}:${reporterVersion || 'unknown'}:${desktopVersion || 'unknown'}`;
-      if (this.#known.get(runtimeId) !== result) {
-        this.#known.set(runtimeId, result);
+      const {status, reporterPackage, reporterVersion, desktopVersion} = compatibility;
+      const [subject, result] =
+        status === 'unknown'
+          ? [`plug-in ${reporterPackage || ''}`, status]
+          : [`app ${runtimeId}`, `${status}:${reporterVersion}:${desktopVersion}`];
+      if (this.#known.get(subject) !== result) {
+        this.#known.set(subject, result);
         if (status !== 'compatible') {
           this.#waiting.set(runtimeId, runtime);
         }
