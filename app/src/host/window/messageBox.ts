@@ -34,6 +34,14 @@ export function showMessageBox(box: DrawnBox, answer: (button: number) => void):
     event.preventDefault();
     close(box.cancelId);
   });
+  // A click beside the buttons may select text, but must not take the keys from them.
+  dialog.addEventListener('focusout', ({target}) => {
+    setTimeout(() => {
+      if (document.activeElement === dialog || document.activeElement === document.body) {
+        (target as HTMLElement).focus();
+      }
+    });
+  });
   const close = (index: number) => {
     dialog.remove();
     answer(index);
