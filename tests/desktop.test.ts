@@ -156,7 +156,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.sees('of-old');
   });
 
-  test('Enter closes message boxes one after another, although the page behind them loads meanwhile', async () => {
+  test('Enter closes message boxes one after another, although the page behind them loads and somebody clicks', async () => {
     const window = await Page.find(host, display, 'window.html');
     const frame = await Page.find(host, display, 'rn_keldra.html');
     const boxes = `all('dialog').length`;
@@ -172,6 +172,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.evaluate(`new Promise(resolve => setTimeout(resolve, 300))`);
     expect(await window.evaluate(focused)).toBe('确定');
     for (const left of [1, 0]) {
+      await window.click(`all('dialog h1').at(-1)`);
+      await vi.waitFor(async () => expect(await window.evaluate(focused)).toBe('确定'), WAIT);
       await display.act('key', 'Return');
       await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(left), WAIT);
     }
@@ -231,7 +233,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await display.act('key', 'ctrl+comma');
     const frame = await Page.find(host, display, 'environment.html');
     const window = await Page.find(host, display, 'window=2');
-    await frame.sees('NVRA_ROREZUVU_TOKEN');
+    await frame.sees('Tavrin云服调试服务连接凭证');
     const token = `all('[data-key=NVRA_ROREZUVU_TOKEN]')[0]`;
     await frame.click(token);
     await frame.type(token, 'typed ');
@@ -279,6 +281,22 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.type(token, '!');
   });
 
+  test('where the system has no place for variables, their window says so and shows them only', async () => {
+    const frame = await Page.find(host, display, 'environment.html');
+    await frame.evaluate(`(get => {
+      rorezuvuHost.getEnvironment = async () => ({...await get(), supported: false});
+    })(rorezuvuHost.getEnvironment)`);
+    await frame.click(`withText('重新读取')`);
+    await frame.sees('export NVRA_ROREZUVU_TOKEN=');
+    const shown = `[...document.querySelectorAll('input, button')].filter(element => element.checkVisibility())`;
+    await vi.waitFor(
+      async () => expect(await frame.evaluate(`${shown}.map(({textContent}) => textContent)`)).toEqual(['重新读取']),
+      WAIT,
+    );
+    const value = `withText('NVRA_ROREZUVU_TOKEN').closest('.row').lastChild.textContent`;
+    expect(await frame.evaluate(value)).toBe('typed');
+  });
+
   test('the window of the variables has the theme of the main window', async () => {
     const [main, ...pages] = await Promise.all(
       ['rn_keldra.html', 'environment.html', 'window=2'].map(address => Page.find(host, display, address)),
@@ -294,7 +312,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await vi.waitFor(() => expect(shell.environmentWindow).toBeNull(), WAIT);
     await shell.openEnvironmentWindow();
     const reopened = await Page.find(host, display, 'environment.html');
-    await reopened.sees('NVRA_ROREZUVU_TOKEN');
+    await reopened.sees('Tavrin云服调试服务连接凭证');
     expect(await reopened.evaluate(isDark)).toBe(true);
 
     const ownPage = await Page.find(host, display, 'window=1');

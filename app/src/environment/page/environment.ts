@@ -1,5 +1,6 @@
 import {followSystemColours} from '../../colours.ts';
 import type {EnvironmentState, EnvironmentVariable} from '../EnvironmentStore.ts';
+import type {EnvironmentValue} from '../SystemVariables.ts';
 import {ValueField} from './ValueField.ts';
 
 declare const rorezuvuHost: {
@@ -20,7 +21,15 @@ const fields = new Map<string, ValueField>();
 
 /** Reads all variables. Known rows stay, with the focus and with texts that are not saved yet, unless it discards them. */
 async function load({discardsTyped = false} = {}): Promise<void> {
-  const {variables, values, history} = await rorezuvuHost.getEnvironment();
+  const {supported, variables, values, history} = await rorezuvuHost.getEnvironment();
+  find('unsupported').hidden = supported;
+  for (const element of document.querySelectorAll<HTMLElement>('.for-saving')) {
+    element.hidden = !supported;
+  }
+  if (!supported) {
+    rows.replaceChildren(...variables.map(variable => createRow(variable, createText(values[variable.key]))));
+    return;
+  }
   if (discardsTyped) {
     fields.clear();
     rows.replaceChildren();
@@ -31,13 +40,23 @@ async function load({discardsTyped = false} = {}): Promise<void> {
     if (!field) {
       field = new ValueField(key);
       fields.set(key, field);
-      rows.append(createRow(variable, field));
+      const row = createRow(variable, field.element);
+      if (variable.custom) {
+        row.append(createDeleteButton(key, row));
+      }
+      rows.append(row);
     }
     field.update(values[key]?.value ?? '', history[key] ?? []);
   }
 }
 
-function createRow({key, description, custom}: EnvironmentVariable, field: ValueField): HTMLElement {
+function createText({exists, value}: EnvironmentValue): HTMLElement {
+  const element = document.createElement(exists ? 'code' : 'small');
+  element.textContent = exists ? value || '（空字符串）' : '未设置';
+  return element;
+}
+
+function createRow({key, description}: EnvironmentVariable, value: HTMLElement): HTMLElement {
   const row = document.createElement('div');
   row.className = 'row';
   const name = document.createElement('div');
@@ -50,16 +69,17 @@ function createRow({key, description, custom}: EnvironmentVariable, field: Value
     line.textContent = text;
     name.append(line);
   }
-  row.append(name, field.element);
-  if (custom) {
-    const button = document.createElement('button');
-    button.className = 'delete';
-    button.textContent = '删除';
-    button.setAttribute('aria-label', `删除 ${key}`);
-    button.addEventListener('click', () => deleteVariable(key, row, button));
-    row.append(button);
-  }
+  row.append(name, value);
   return row;
+}
+
+function createDeleteButton(key: string, row: HTMLElement): HTMLElement {
+  const button = document.createElement('button');
+  button.className = 'delete';
+  button.textContent = '删除';
+  button.setAttribute('aria-label', `删除 ${key}`);
+  button.addEventListener('click', () => deleteVariable(key, row, button));
+  return button;
 }
 
 /** The reason of a failed operation. The program's messages are written for the user. */
