@@ -68,11 +68,13 @@ interface Reachable {
 /** An app that speaks the reporters' protocol. */
 export class Reporter extends Peer {
   readonly runtimeId: string;
-  #sequence = 0;
+  #sequence: number;
 
-  constructor({port, address = `127.0.0.1:${port}`}: Reachable, runtimeId = 'app') {
+  /** `sequence` is the number of its first message. */
+  constructor({port, address = `127.0.0.1:${port}`}: Reachable, runtimeId = 'app', sequence = 0) {
     super(`ws://${address}/reporter`);
     this.runtimeId = runtimeId;
+    this.#sequence = sequence;
   }
 
   report(type: string, payload: object = {}, timestamp = 1500): void {
@@ -90,8 +92,13 @@ export class Reporter extends Peer {
 }
 
 /** An app that has been welcomed. Its heartbeats keep it connected, however long a test takes. */
-export async function connectApp(server: Reachable, runtimeId?: string, payload?: object): Promise<Reporter> {
-  const reporter = await new Reporter(server, runtimeId).open();
+export async function connectApp(
+  server: Reachable,
+  runtimeId?: string,
+  payload?: object,
+  sequence?: number,
+): Promise<Reporter> {
+  const reporter = await new Reporter(server, runtimeId, sequence).open();
   reporter.hello(payload);
   const [welcome] = await reporter.next(1);
   const heartbeat = setInterval(() => reporter.report('runtime.heartbeat'), welcome.payload.heartbeatInterval);

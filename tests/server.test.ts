@@ -797,6 +797,50 @@ describe('the road from an app to its inspectors', () => {
     expect(await clearedTomorrow()).toHaveLength(4);
   });
 
+  test('what an app has left open ends when it is started again, but not when it only reconnects', async () => {
+    const server = await startServer();
+    let app = await connectApp(server);
+    const inspect = async (query = '') => {
+      const inspector = await new Inspector(server, 'app', {}, query).open();
+      inspector.send({id: 0, method: 'Network.enable'});
+      inspector.send({id: 1});
+      while (inspector.received.at(-1)?.id !== 1) {
+        await inspector.next(1);
+      }
+      return inspector;
+    };
+    const methods = ({received}: Inspector) =>
+      received.filter(({id}) => id === undefined).map(({method, params}) => `${params.requestId} ${method.slice(8)}`);
+    const live = await inspect();
+    const now = Date.now();
+    app.report('websocket.created', {socketId: 's'}, now);
+    app.report('http.request.started', {requestId: 'r'}, now);
+    await vi.waitFor(() => expect(methods(live)).toHaveLength(3));
+    const leave = async () => {
+      app.socket.terminate();
+      await vi.waitFor(() => expect(server.runtimes.get('app')!.runtime.connected).toBe(false));
+    };
+    const begun = ['s webSocketCreated', 's webSocketWillSendHandshakeRequest', 'r requestWillBeSent'];
+    const ends = ['s webSocketClosed', 'r loadingFailed'];
+
+    await leave();
+    app = await connectApp(server, 'app', {}, 99);
+    expect(methods(await inspect('preserveNetwork'))).toEqual(begun);
+    await leave();
+    app = await connectApp(server);
+    await vi.waitFor(() => expect(methods(live)).toEqual([...begun, ...ends]));
+    const {timestamp} = live.received.at(-1).params;
+    expect(timestamp * 1000).toBeGreaterThanOrEqual(now);
+    expect(timestamp * 1000).toBeLessThan(Date.now() + 1);
+    expect(methods(await inspect('preserveNetwork'))).toEqual([...begun, ...ends]);
+    expect(methods(await inspect())).toEqual([]);
+
+    // An app that counts anew with each connection was running all the time.
+    app.report('websocket.frameSent', {socketId: 's', data: 'ping'});
+    await vi.waitFor(() => expect(methods(live).at(-1)).toBe('s webSocketFrameSent'));
+    expect(methods(await inspect())).toEqual([...begun.slice(0, 2), 's webSocketFrameSent']);
+  });
+
   test('what an inspector has cleared stays away when the computer has slept since', async () => {
     vi.useFakeTimers({toFake: ['Date']});
     onTestFinished(() => void vi.useRealTimers());

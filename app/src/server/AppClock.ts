@@ -24,6 +24,11 @@ export class AppClock {
   /** Whether the app reports what happened a while ago between reports of the present. */
   #reportsThePast = false;
 
+  /** What the app's clock showed at a time since the program's start. Both are in milliseconds. */
+  at(time: number): number {
+    return time - (this.#difference ?? Number.NaN);
+  }
+
   /** What to add to a message's timestamp to get a time that never jumps. Call it once per message, in order. */
   correctionFor(timestamp: unknown): number {
     if (typeof timestamp !== 'number' || Math.abs(timestamp) > MAX_DATE) {

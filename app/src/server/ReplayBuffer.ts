@@ -23,6 +23,8 @@ interface Exchange {
   /** Set while nothing has been heard of it since the app said hello again. */
   dormantSince?: number;
   hasEnded: boolean;
+  /** The message that ends it because the app has ended. Goes away if the app reports more of it. */
+  lostEnd?: Entry;
 }
 
 /** What an exchange was before a message about it. Inspectors whose log begins later don't know it yet. */
@@ -106,6 +108,22 @@ export class ReplayBuffer {
     }
   }
 
+  /**
+   * The app has ended without reporting the end of what was open. Adds the message that `end` returns for each, given its
+   * kind and id.
+   */
+  endOpen(end: (kind: 'http' | 'websocket', id: string) => Replayable): void {
+    for (const [key, exchange] of this.#open) {
+      if (!exchange.lostEnd) {
+        const [, kind, id] = /^(\w+) (.*)$/s.exec(key)!;
+        const entry: Entry = {...end(kind as 'http' | 'websocket', id), exchange, isDescription: true};
+        exchange.lostEnd = entry;
+        exchange.descriptions.push(entry);
+        this.#older.add(entry);
+      }
+    }
+  }
+
   /** Frees everything. */
   clear(): void {
     for (const {message} of this.#all()) {
@@ -123,7 +141,8 @@ export class ReplayBuffer {
 
   #all(): Entry[] {
     const latest = [...this.#latest.slice(this.#oldest), ...this.#latest.slice(0, this.#oldest)];
-    return [...this.#older, ...latest.filter(entry => entry !== undefined)];
+    const all = [...this.#older, ...latest.filter(entry => entry !== undefined)];
+    return all.sort((a, b) => a.receivedAt - b.receivedAt);
   }
 
   #assign(entry: Entry, type: string, id: string): Background | undefined {
@@ -137,6 +156,7 @@ export class ReplayBuffer {
     } else if (!exchange) {
       return undefined;
     } else {
+      this.#resume(exchange);
       background = {descriptions: [...exchange.descriptions], heardAt: exchange.heardAt};
       exchange.dormantSince = undefined;
     }
@@ -151,6 +171,16 @@ export class ReplayBuffer {
       exchange.descriptions.push(entry);
     }
     return background;
+  }
+
+  #resume(exchange: Exchange): void {
+    const {lostEnd, descriptions} = exchange;
+    if (lostEnd) {
+      exchange.lostEnd = undefined;
+      descriptions.splice(descriptions.indexOf(lostEnd), 1);
+      this.#older.delete(lostEnd);
+      this.#archive.release(lostEnd.message);
+    }
   }
 
   #drop(entry: Entry | undefined): void {

@@ -77,6 +77,7 @@ export class ReporterConnection {
     const {record} = this;
     if (record?.socket === this.socket) {
       record.runtime.connected = false;
+      record.disconnectedAt = performance.now();
       this.#server.announceState();
     }
   }
@@ -119,7 +120,8 @@ export class ReporterConnection {
 
   #report(record: RuntimeRecord, message: Fields, data: Buffer, body?: Buffer): void {
     const {runtime, requestIds, clock, events: buffer} = record;
-    const {type, timestamp} = message;
+    const {type, timestamp, sequence} = message;
+    record.lastSequence = sequence;
     if (type === 'runtime.heartbeat' || typeof type !== 'string') {
       return;
     }
@@ -183,7 +185,7 @@ export class ReporterConnection {
         const [code, reason] = REFUSALS[verdict];
         socket.close(code, reason);
       } else if (socket.readyState === socket.OPEN) {
-        this.#welcome(runtimeId, hello, size);
+        this.#welcome(runtimeId, hello, size, message['sequence']);
       }
       socket.resume();
       for (const message of held) {
@@ -206,7 +208,7 @@ export class ReporterConnection {
     return ++this.#hellos > MAX_HELLOS;
   }
 
-  #welcome(runtimeId: string, hello: Fields, size: number): void {
+  #welcome(runtimeId: string, hello: Fields, size: number, sequence: unknown): void {
     const {socket, record: earlier} = this;
     const server = this.#server;
     if (!makeRoom(server.runtimes, runtimeId, size)) {
@@ -217,6 +219,9 @@ export class ReporterConnection {
       earlier.runtime.connected = false; // The connection now speaks for another app.
     }
     const replaced = server.runtimes.get(runtimeId);
+    if (replaced && !replaced.runtime.connected && Number(sequence) <= Number(replaced.lastSequence)) {
+      endWhatIsOpen(server, replaced);
+    }
     replaced?.events.beginSession();
     const requestIds = replaced?.requestIds ?? new RequestIds();
     requestIds.beginSession();
@@ -228,6 +233,7 @@ export class ReporterConnection {
       runtime: {...hello, compatibility, runtimeId, connected: true, connectedAt: now, lastSeenAt: now} as Runtime,
       socket,
       size,
+      lastSequence: sequence,
       events: replaced?.events ?? new ReplayBuffer(server.messages),
       requestIds,
       clock: replaced?.clock ?? new AppClock(),
@@ -247,6 +253,28 @@ export class ReporterConnection {
     server.announceState();
     void server.refreshAdvertisedHost();
   }
+}
+
+/** The app was started anew, so what its last start has left open can't go on. */
+function endWhatIsOpen({messages, translator, cdp}: RorEzuvuServer, record: RuntimeRecord): void {
+  const {runtime, events, clock, disconnectedAt = performance.now()} = record;
+  events.endOpen((kind, id) => {
+    const [type, payload] =
+      kind === 'websocket'
+        ? ['websocket.closed', {socketId: id}]
+        : ['http.request.failed', {requestId: id, error: 'The app has ended'}];
+    const message = {type, timestamp: clock.at(disconnectedAt), payload};
+    const entry: Replayable = {
+      message: messages.add(Buffer.from(JSON.stringify(message))),
+      domain: 'Network',
+      receivedAt: disconnectedAt,
+      receivedOn: runtime.lastSeenAt,
+      clockCorrection: clock.correctionFor(undefined),
+    };
+    const {runtimeId} = runtime;
+    cdp.emitCdp(runtimeId, translator.toCdp(message, runtimeId, entry.message, entry), entry.message);
+    return entry;
+  });
 }
 
 /** The app's id and name are used in URLs, menus and JSON, so they must be valid in all of them. */

@@ -29,6 +29,10 @@ export interface RuntimeRecord {
   socket: WebSocket;
   /** The length of the hello. */
   size: number;
+  /** The number of the last message. An app counts them all, so it begins again when it has ended. */
+  lastSequence?: unknown;
+  /** When the connection ended, in milliseconds since the program's start. */
+  disconnectedAt?: number;
   /** This and the following are kept when the app says hello again. */
   events: ReplayBuffer;
   requestIds: RequestIds;
