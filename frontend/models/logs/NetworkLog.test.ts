@@ -1,7 +1,7 @@
 import {beforeEach, describe, expect, test} from 'vitest';
 import {Settings} from '#core/common/settings/Settings.ts';
 import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
-import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
@@ -309,4 +309,26 @@ test('finds the first request and response for a URL', () => {
   expect(log.originalResponseForURL('https://a.test/x')?.status).toBe(200);
   log.reset(true);
   expect([log.requestForURL('https://a.test/x'), log.originalResponseForURL('https://a.test/x')]).toEqual([null, null]);
+});
+
+test('requests beside imported ones have the same clock, until those are gone', () => {
+  const imported = NetworkRequest.createWithoutBackendRequest('har-0', 'https://a.test/old', '', null);
+  imported.setIssueTime(1_600_000_000, 1_600_000_000);
+  log.importRequests([imported]);
+  preserve(true);
+  request('page-2', {loaderId: 'page-2', timestamp: 10, wallTime: 1_700_000_000});
+  navigate('page-2');
+  finishRequest(peer, 'page-2', 0, 12);
+  peer.emit('Page.loadEventFired', {timestamp: 13});
+  const {startTime, endTime, duration} = byId('page-2');
+  expect([startTime, endTime, duration]).toEqual([1_700_000_000, 1_700_000_002, 2]);
+  expect(PageLoad.forRequest(byId('page-2'))).toMatchObject({startTime: 1_700_000_000, loadTime: 1_700_000_003});
+
+  preserve(false);
+  request('page-3', {loaderId: 'page-3', timestamp: 20, wallTime: 1_700_000_010});
+  expect(byId('page-3').issueTime()).toBe(1_700_000_010);
+  navigate('page-3');
+  request('later', {loaderId: 'page-3', timestamp: 21, wallTime: 1_700_000_011});
+  expect(['page-3', 'later'].map(id => byId(id).issueTime())).toEqual([20, 21]);
+  expect(PageLoad.forRequest(byId('later'))?.startTime).toBe(20);
 });

@@ -17,7 +17,7 @@ import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {EventTypes as ResourceTreeEvents} from '#core/sdk/page/ResourceTreeModel.ts';
 import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {rememberCleared} from '#core/sdk/target/preservedLogs.ts';
-import {Type} from '#core/sdk/target/Target.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {KeptBodies, MAX_TOTAL_SIZE} from './KeptBodies.ts';
 import {PageLoad} from './PageLoad.ts';
@@ -104,6 +104,8 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   readonly #sentRequests = new Map<string, Protocol.Network.Request>();
   readonly #receivedResponses = new Map<string, Protocol.Network.Response>();
   readonly #pageLoads = new Map<NetworkManager, PageLoad>();
+  /** Requests from files have no other clock than the time of day, so those that follow use it, too. */
+  #countsFromEpoch = false;
   /** A reload that hasn't been completed yet. */
   #reload: 'asked' | 'begun' | null = null;
   #isRecording = true;
@@ -266,8 +268,15 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   #setPageTime(manager: NetworkManager, event: 'contentLoadTime' | 'loadTime', time: number): void {
     const pageLoad = this.#pageLoads.get(manager);
     if (pageLoad) {
-      pageLoad[event] = time;
+      pageLoad[event] = pageLoad.mainRequest.fromBackend(time);
     }
+  }
+
+  /** Converts a time that a page has reported to the clock of its requests in the log. */
+  timeOfPage(target: Target, time: number): number {
+    const manager = target.model(NetworkManager);
+    const pageLoad = manager && this.#pageLoads.get(manager);
+    return pageLoad ? pageLoad.mainRequest.fromBackend(time) : time;
   }
 
   /**
@@ -297,7 +306,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
       this.#clearedWhileRunning = new WeakSet();
       this.#keptBodies.clear();
     }
+    const countsFromEpoch = preserveLog && this.#countsFromEpoch;
     this.#clear();
+    this.#countsFromEpoch = countsFromEpoch;
     this.dispatchEventToListeners('Reset', {clearIfPreserved: !preserveLog});
 
     const belongsToPage = (request: NetworkRequest): boolean =>
@@ -307,6 +318,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     for (const request of oldRequests) {
       if (belongsToPage(request)) {
         if (!pageLoad) {
+          request.countFromEpoch(countsFromEpoch);
           pageLoad = new PageLoad(request);
           for (let source = request.redirectSource(); source; source = source.redirectSource()) {
             kept.add(source);
@@ -368,12 +380,14 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     this.#clearedWhileRunning = new WeakSet();
     this.reset(true);
     this.#clear();
+    this.#countsFromEpoch = true;
     for (const request of requests) {
       this.#addRequest(request);
     }
   }
 
   #clear(): void {
+    this.#countsFromEpoch = false;
     this.#requests = [];
     this.#requestsSet = new Set();
     this.#requestsById.clear();
@@ -384,6 +398,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   }
 
   #addRequest(request: NetworkRequest, preserveLog?: boolean): void {
+    request.countFromEpoch(this.#countsFromEpoch);
     this.#requests.push(request);
     this.#requestsSet.add(request);
     const withSameId = this.#requestsById.get(request.requestId());

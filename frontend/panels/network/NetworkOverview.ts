@@ -99,14 +99,14 @@ export class NetworkOverview extends TimelineOverviewBase {
   #onLoad(event: EventTargetEvent<{loadTime: number}>): void {
     const {loadTime} = event.data;
     if (loadTime && isPageEvent(event) && NetworkLog.instance().isRecording()) {
-      this.#loadEvents.push(loadTime * 1000);
+      this.#loadEvents.push(timeInLog(event, loadTime));
     }
     this.scheduleUpdate();
   }
 
   #onDOMContentLoaded(event: EventTargetEvent<number>): void {
     if (event.data && isPageEvent(event) && NetworkLog.instance().isRecording()) {
-      this.#domContentLoadedEvents.push(event.data * 1000);
+      this.#domContentLoadedEvents.push(timeInLog(event, event.data));
     }
     this.scheduleUpdate();
   }
@@ -352,4 +352,9 @@ function areEqual(ranges: readonly RequestTimeRange[], others: readonly RequestT
       return name === other.name && start === other.start && end === other.end;
     })
   );
+}
+
+/** In milliseconds. */
+function timeInLog({source}: {source?: unknown}, time: number): number {
+  return NetworkLog.instance().timeOfPage((source as ResourceTreeModel).target(), time) * 1000;
 }

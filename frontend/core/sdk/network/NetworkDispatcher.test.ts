@@ -341,6 +341,16 @@ test('a TCP socket tells its state', () => {
   expect([socket.failed, socket.finished, socket.directSocketInfo?.errorMessage]).toEqual([true, true, 'reset']);
 });
 
+test.each([
+  ['webTransportCreated', {transportId: 't', url: 'https://h/t', timestamp: 100}],
+  ['directTCPSocketCreated', {identifier: 't', remoteAddr: '10.0.0.1', remotePort: 443, options: {}, timestamp: 100}],
+])('a connection that comes without a date is of today: %s', (event, data) => {
+  peer.emit(`Network.${event}`, data);
+  const [connection] = started;
+  expect(connection.issueTime()).toBe(100);
+  expect(Math.abs(connection.pseudoWallTime(100) - Date.now() / 1000)).toBeLessThan(60);
+});
+
 test('a navigation that goes on in another target takes its request along', () => {
   startRequest(peer, 'main');
   const {target} = createTarget({parentTarget: manager.target()});

@@ -393,7 +393,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     } else {
       if (known) {
         // When an app restarts, it begins to number its requests from the start again.
-        const isAnother = known.issueTime() !== time && (known.finished || known.url() !== url);
+        const isAnother = known.issueTime() !== known.fromBackend(time) && (known.finished || known.url() !== url);
         if (!isAnother) {
           return;
         }
@@ -705,7 +705,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
   webTransportCreated({transportId, url, timestamp, initiator}: Protocol.Network.WebTransportCreatedEvent): void {
     this.#startConnection(transportId, url, initiator, resourceTypes.WebTransport, request => {
       request.hasNetworkData = true;
-      request.setIssueTime(timestamp, 0);
+      request.setIssueTime(timestamp, Date.now() / 1000);
     });
   }
 
@@ -747,7 +747,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
           dnsQueryType,
         },
       };
-      request.setIssueTime(timestamp, timestamp);
+      request.setIssueTime(timestamp, Date.now() / 1000);
     });
   }
 

@@ -758,11 +758,23 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
 
   addProtocolFrame(response: Protocol.Network.WebSocketFrame, time: number, sent: boolean): void {
     const {payloadData: text, opcode: opCode, mask} = response;
-    this.addFrame({type: sent ? 'send' : 'receive', time: this.pseudoWallTime(time), text, opCode, mask});
+    this.addFrame({
+      type: sent ? 'send' : 'receive',
+      time: this.pseudoWallTime(this.fromBackend(time)),
+      text,
+      opCode,
+      mask,
+    });
   }
 
   addProtocolFrameError(errorMessage: string, time: number): void {
-    this.addFrame({type: 'error', time: this.pseudoWallTime(time), text: errorMessage, opCode: -1, mask: false});
+    this.addFrame({
+      type: 'error',
+      time: this.pseudoWallTime(this.fromBackend(time)),
+      text: errorMessage,
+      opCode: -1,
+      mask: false,
+    });
   }
 
   eventSourceMessages(): EventSourceMessage[] {
@@ -771,7 +783,12 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
 
   addEventSourceMessage(time: number, eventName: string, eventId: string, data: string): void {
     this.#eventSource ??= new EventSourceMessageCollector(this, false);
-    this.#eventSource.onProtocolEventSourceMessageReceived(eventName, data, eventId, this.pseudoWallTime(time));
+    this.#eventSource.onProtocolEventSourceMessageReceived(
+      eventName,
+      data,
+      eventId,
+      this.pseudoWallTime(this.fromBackend(time)),
+    );
   }
 
   /** For backends that report the body of an event stream but not its events. */

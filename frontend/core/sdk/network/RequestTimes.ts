@@ -3,17 +3,19 @@ import {RequestFacts} from './RequestFacts.ts';
 
 /**
  * When a request was sent and answered, and how much was transferred. Times are in seconds on the backend's clock, and
- * -1 while unknown.
+ * -1 while unknown. Beside requests from files, whose times count from the epoch, they do the same here.
  */
 export abstract class RequestTimes extends RequestFacts {
   #issueTime = -1;
   #issueWallTime = 0;
+  #countsFromEpoch = false;
+  /** What this has added to the backend's times. */
+  #shift = 0;
   /** When the network service began to work on the request. It only reports this when it sends the request. */
   #connectTime = -1;
   /** When the backend reported the response. */
   #responseReportedTime = -1;
-  /** When the last frame of a WebSocket was sent or received. */
-  lastFrameTime = -1;
+  #lastFrameTime = -1;
   #endTime = -1;
   #timing?: Protocol.Network.ResourceTiming;
   #transferSize = 0;
@@ -23,13 +25,38 @@ export abstract class RequestTimes extends RequestFacts {
   setIssueTime(monotonicTime: number, wallTime: number): void {
     this.#issueTime = monotonicTime;
     this.#issueWallTime = wallTime;
+    this.#shift = 0;
+    this.countFromEpoch(this.#countsFromEpoch);
+  }
+
+  countFromEpoch(countsFromEpoch: boolean): void {
+    this.#countsFromEpoch = countsFromEpoch;
+    const isDated = this.#issueTime !== -1 && this.#issueWallTime > 0;
+    const backendTime = this.#issueTime - this.#shift;
+    const shift = countsFromEpoch && isDated ? this.#issueWallTime - backendTime : 0;
+    const change = shift - this.#shift;
+    if (change === 0) {
+      return;
+    }
+    this.#shift = shift;
+    this.#issueTime = moved(this.#issueTime, change);
+    this.#connectTime = moved(this.#connectTime, change);
+    this.#responseReportedTime = moved(this.#responseReportedTime, change);
+    this.#lastFrameTime = moved(this.#lastFrameTime, change);
+    this.#endTime = moved(this.#endTime, change);
+    this.#timing &&= {...this.#timing, requestTime: this.#timing.requestTime + change};
+  }
+
+  /** Converts a time that the backend has reported to the clock of this request. */
+  fromBackend(time: number): number {
+    return moved(time, this.#shift);
   }
 
   issueTime(): number {
     return this.#issueTime;
   }
 
-  /** Converts a time of the backend's clock to the time of day, in seconds since the epoch. */
+  /** Converts a time of this request's clock to the time of day, in seconds since the epoch. */
   pseudoWallTime(monotonicTime: number): number {
     return this.#issueWallTime > 0 ? this.#issueWallTime - this.#issueTime + monotonicTime : monotonicTime;
   }
@@ -51,7 +78,7 @@ export abstract class RequestTimes extends RequestFacts {
   }
 
   setConnectTimingFromExtraInfo(connectTiming: Protocol.Network.ConnectTiming | undefined): void {
-    this.#connectTime = connectTiming?.requestTime ?? this.#connectTime;
+    this.#connectTime = connectTiming ? this.fromBackend(connectTiming.requestTime) : this.#connectTime;
   }
 
   /** What the network service measured for this request. Undefined if it has measured only an earlier load. */
@@ -63,7 +90,7 @@ export abstract class RequestTimes extends RequestFacts {
   }
 
   set timing(timing: Protocol.Network.ResourceTiming | undefined) {
-    this.#timing = timing;
+    this.#timing = timing && this.#shift ? {...timing, requestTime: this.fromBackend(timing.requestTime)} : timing;
     this.dispatchEventToListeners('TimingChanged');
   }
 
@@ -82,7 +109,16 @@ export abstract class RequestTimes extends RequestFacts {
 
   /** Takes the time of the backend's report. */
   set responseReceivedTime(time: number) {
-    this.#responseReportedTime = time;
+    this.#responseReportedTime = this.fromBackend(time);
+  }
+
+  /** When the last frame of a WebSocket was sent or received. */
+  get lastFrameTime(): number {
+    return this.#lastFrameTime;
+  }
+
+  set lastFrameTime(time: number) {
+    this.#lastFrameTime = this.fromBackend(time);
   }
 
   /** The time of the last data until the request has finished. */
@@ -91,7 +127,8 @@ export abstract class RequestTimes extends RequestFacts {
   }
 
   /** A response from the prefetch cache comes with the end of its first load; then the last report counts. */
-  set endTime(time: number) {
+  set endTime(reportedTime: number) {
+    const time = this.fromBackend(reportedTime);
     const isOwn = time === -1 || time >= this.#issueTime;
     this.#endTime = isOwn ? time : Math.max(this.#endTime, this.#responseReportedTime, this.#issueTime);
   }
@@ -136,6 +173,10 @@ export abstract class RequestTimes extends RequestFacts {
     this.#resourceSize = (this.#resourceSize ?? 0) + dataLength;
     this.#transferSize += Math.max(0, encodedDataLength);
   }
+}
+
+function moved(time: number, by: number): number {
+  return time === -1 ? -1 : time + by;
 }
 
 function headersReceivedTime({requestTime, receiveHeadersEnd}: Protocol.Network.ResourceTiming): number {

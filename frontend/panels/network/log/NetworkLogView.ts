@@ -323,15 +323,18 @@ export class NetworkLogView
     }
     const resourceTreeModel = target.model(ResourceTreeModel);
     if (resourceTreeModel) {
+      const log = NetworkLog.instance();
       this.#pageListeners.set(networkManager, [
         resourceTreeModel.addEventListener('Load', ({data}) => {
-          if (NetworkLog.instance().isRecording()) {
-            this.#mainRequestLoadTime = data.loadTime;
-            this.#columns.addEventDividers([data.loadTime], 'network-load-divider');
+          if (log.isRecording()) {
+            const time = log.timeOfPage(target, data.loadTime);
+            this.#mainRequestLoadTime = time;
+            this.#columns.addEventDividers([time], 'network-load-divider');
           }
         }),
-        resourceTreeModel.addEventListener('DOMContentLoaded', ({data: time}: EventTargetEvent<number>) => {
-          if (NetworkLog.instance().isRecording()) {
+        resourceTreeModel.addEventListener('DOMContentLoaded', ({data}: EventTargetEvent<number>) => {
+          if (log.isRecording()) {
+            const time = log.timeOfPage(target, data);
             this.#mainRequestDOMContentLoadedTime = time;
             this.#columns.addEventDividers([time], 'network-dcl-divider');
           }
