@@ -112,10 +112,10 @@ export function isNodeEntry(path: string): boolean {
   return ['node_app', 'js_app'].some(name => path.includes(name));
 }
 
-/** The name and version with which this browser identifies itself to pages. Both are empty if they are unknown. */
-export function browserProduct(): {name: string; version: string} {
+/** The name and version with which a browser identifies itself to pages. Both are empty if they are unknown. */
+export function browserProduct(userAgent = globalThis.navigator?.userAgent ?? ''): {name: string; version: string} {
   const place = /(?:537\.36 \(KHTML, like Gecko\) (?:Headless)?|(?:^|\W)(?:Headless)?(?=Vavezo\/))(\w+)\/(\S+)/;
-  const [, name = '', version = ''] = place.exec(globalThis.navigator?.userAgent ?? '') ?? [];
+  const [, name = '', version = ''] = place.exec(userAgent) ?? [];
   return {name, version};
 }
 

@@ -1,6 +1,7 @@
 import {Console} from '#core/common/events/Console.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {browserProduct} from '#core/root/Runtime.ts';
 import {TargetManager} from './TargetManager.ts';
 
 const UIStrings = {
@@ -18,7 +19,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export async function openBrowserPage(page: string): Promise<void> {
   const target = TargetManager.instance().rootTarget();
   const version = await target?.browserAgent().invoke_getVersion();
-  const [, name] = /\(KHTML, like Gecko\) (?:Headless)?([a-z]+)\//i.exec(version?.userAgent ?? '') ?? [];
+  const {name} = browserProduct(version?.userAgent ?? '');
   const url = name ? page.replace(/^[a-z]+/, name.toLowerCase()) : page;
   const response = name ? await target?.targetAgent().invoke_createTarget({url}) : undefined;
   if (response && !response.getError()) {
