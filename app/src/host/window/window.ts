@@ -11,7 +11,7 @@ const globals = globalThis as typeof globalThis & {
 };
 const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3];
 const RESIZE_SETTLED_MS = 250;
-/** Where the theme of the main window's page is stored while it isn't the system's. */
+/** Where the theme of the main window's page is stored while it isn't the system's. `window.html` reads it. */
 const THEME = 'theme';
 
 const page = document.querySelector('iframe')!;
@@ -127,7 +127,4 @@ addEventListener('resize', () => {
   resized = setTimeout(() => tell({type: 'resized', width: outerWidth, height: outerHeight}), RESIZE_SETTLED_MS);
 });
 
-// The page tells its theme once it has loaded, and whenever that changes.
-const remembered = localStorage.getItem(THEME);
-setDark(remembered ? remembered === 'dark' : isSystemDark());
 tell({type: 'ready'});
