@@ -11,8 +11,13 @@ interface FileFilter {
   shouldMatch: boolean;
 }
 
+// It begins after a blank. Behind other characters, as in "profile: true", it is a part of the text.
+const FILTER_START = String.raw`(?<!\S|\\ )-?f(?:ile)?:(?=\S)`;
 // A file filter, a quoted text, or the words up to the next file filter. A backslash escapes the next character.
-const PIECES = /\s*-?f(?:ile)?:(?:[^\\ ]|\\.)+\s*|"(?:[^\\"]|\\.)+"|(?:\s*(?:(?!-?f(?:ile)?:)[^\\ ]|\\.))+/g;
+const PIECES = new RegExp(
+  String.raw`\s*${FILTER_START}(?:[^\\ ]|\\.)+\s*|"(?:[^\\"]|\\.)+"|(?:\s*(?:(?!${FILTER_START})[^\\ ]|\\.))+`,
+  'g',
+);
 const FILE_FILTER = /^\s*(-)?f(?:ile)?:((?:[^\\ ]|\\.)+)/;
 
 /** A search in all files. It consists of texts and of filters for file names, as in `useState -file:*.min.js`. */
