@@ -295,14 +295,15 @@ test('a snippet that was just typed leads to the breakpoint in the file whose fu
   await page.keyboard.press('F8');
   await user.runs();
 
-  // What the user goes on typing doesn't get into that file.
+  // While the user is typing, the snippet stays.
   await page.getByRole('tab', {name: 'Script snippet'}).click();
   await user.line('priceOf').click();
   await page.keyboard.type('1');
   await page.getByRole('tab', {name: /^Script snippet.*\*$/}).waitFor();
   await target.evaluate("later('priceOf', 1)");
-  await user.standsAt(/'gross'/);
+  await user.sees(user.message).toEqual(['Paused on breakpoint']);
   await page.keyboard.type('2');
+  await user.line('priceOf(1, 2)12').waitFor();
   await page.keyboard.press('F8');
   await user.runs();
   expect(await page.getByRole('tab', {name: 'shop.js*'}).count()).toBe(0);

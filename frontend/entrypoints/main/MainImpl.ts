@@ -48,6 +48,7 @@ import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {installComponentRootStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {guardTyping} from '#ui/legacy/dom/typing.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
@@ -175,6 +176,7 @@ export class MainImpl {
     // Theme and document.
     const themeSetting = Settings.instance().createSetting('ui-theme', 'systemPreferred');
     initializeUIUtils(document);
+    guardTyping();
     if (!ThemeSupport.hasInstance()) {
       ThemeSupport.instance({forceNew: true, setting: themeSetting});
     }

@@ -141,9 +141,9 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
     this.showUISourceCode(uiSourceCode, {lineNumber, columnNumber}, omitFocus);
   }
 
-  async setAsCurrentPanel(): Promise<void> {
+  async setAsCurrentPanel(omitFocus?: boolean): Promise<void> {
     if (!this.isShowing()) {
-      await ViewManager.instance().showView('sources');
+      await ViewManager.instance().showView('sources', false, omitFocus);
     }
   }
 
@@ -161,7 +161,7 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
 
   /** With `skipReveal` the file is selected, but a hidden navigator stays hidden and the focus stays where it is. */
   async revealInNavigator(uiSourceCode: UISourceCode, skipReveal?: boolean): Promise<void> {
-    const navigator = await this.#navigator.select(uiSourceCode);
+    const navigator = await this.#navigator.select(uiSourceCode, !skipReveal);
     if (navigator && !skipReveal) {
       this.#editorSplit.showBoth(true);
       navigator.focus();
@@ -190,12 +190,18 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
     this.#editorSplit.showBoth(true);
   }
 
-  /** Does nothing when the user has set that a pause doesn't open the panel. */
-  revealDebuggerSidebar(): void {
-    if (moduleSetting<boolean>('auto-focus-on-debugger-paused-enabled').get()) {
-      void this.setAsCurrentPanel();
-      this.#outerSplit.showBoth(true);
+  /**
+   * Does nothing when the user has set that a pause doesn't open the panel. False when it stays hidden because the user is
+   * typing in another one.
+   */
+  async revealDebuggerSidebar(omitFocus?: boolean): Promise<boolean> {
+    if (!moduleSetting<boolean>('auto-focus-on-debugger-paused-enabled').get()) {
+      return true;
     }
+    const completion = this.setAsCurrentPanel(omitFocus);
+    this.#outerSplit.showBoth(true);
+    await completion;
+    return this.#sourcesView.isShowing();
   }
 
   updateResizerAndSidebarButtons(): void {

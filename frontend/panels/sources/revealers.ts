@@ -1,5 +1,4 @@
 import type {Revealer} from '#core/common/registration/Revealer.ts';
-import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
 import type {Location} from '#core/sdk/debugger/Location.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
@@ -38,10 +37,7 @@ export class UISourceCodeRevealer implements Revealer<UISourceCode> {
 
 export class DebuggerPausedDetailsRevealer implements Revealer<DebuggerPausedDetails> {
   async reveal(): Promise<void> {
-    // Once created, the panel shows the pause, even if it is opened only later.
-    const panel = SourcesPanel.instance();
-    if (moduleSetting<boolean>('auto-focus-on-debugger-paused-enabled').get()) {
-      await panel.setAsCurrentPanel();
-    }
+    // Once created, the panel shows the pause by itself.
+    SourcesPanel.instance();
   }
 }

@@ -17,6 +17,7 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import {JavaScriptREPL} from '#ui/legacy/components/object_ui/JavaScriptREPL.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import {continueTyping} from '#ui/legacy/dom/typing.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ConsolePinPane} from './ConsolePinPane.ts';
@@ -97,6 +98,7 @@ export class ConsolePin {
 
   focus(): void {
     this.editor.focus();
+    continueTyping();
     this.editor.dispatch({selection: {anchor: this.editor.state.doc.length}});
   }
 

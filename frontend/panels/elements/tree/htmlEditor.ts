@@ -3,6 +3,7 @@ import {EditorState, Prec} from '@codemirror/state';
 import {EditorView, keymap} from '@codemirror/view';
 import {autocompletion, baseConfiguration, closeBrackets, domWordWrap} from '#ui/components/text_editor/config.ts';
 import {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
+import {continueTyping} from '#ui/legacy/dom/typing.ts';
 import type {ElementsTreeElement} from './ElementsTreeElement.ts';
 import {markupWithEntities} from './entities.ts';
 import type {EditHandle} from './RowEditor.ts';
@@ -71,5 +72,6 @@ export function openHTMLEditor(
   };
   resize();
   editor.focus();
+  continueTyping();
   return {commit: () => close(true), cancel: () => close(false), resize};
 }

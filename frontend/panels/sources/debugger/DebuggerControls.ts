@@ -16,9 +16,10 @@ import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {isSnippetsUISourceCode} from '../../snippets/ScriptSnippetFileSystem.ts';
 import type {DebuggerSidebarContent} from '../DebuggerSidebar.ts';
-import type {SourcesView} from '../editor/SourcesView.ts';
-import {DebuggerPausedMessage} from './DebuggerPausedMessage.ts';
+import {SourcesView} from '../editor/SourcesView.ts';
+import {DebuggerPausedMessage, describePause} from './DebuggerPausedMessage.ts';
 import {DebugToolbar, LONG_RESUME_DURATION} from './DebugToolbar.ts';
+import {PausedInfobar} from './PausedInfobar.ts';
 import {PausedOverlayLog} from './PausedOverlayLog.ts';
 import {CallStackSidebarPane} from './panes/CallStackSidebarPane.ts';
 import {ScopeChainSidebarPane} from './panes/ScopeChainSidebarPane.ts';
@@ -35,7 +36,7 @@ interface Panel {
   readonly debuggerSidebarButton: ToolbarButton;
   readonly debuggerSidebar: {expandThreads(): void};
   sourcesView(): SourcesView;
-  revealDebuggerSidebar(): void;
+  revealDebuggerSidebar(omitFocus?: boolean): Promise<boolean>;
 }
 
 /** Pauses, resumes and steps the current target, and owns the `DebuggerPausedDetails` flavor. */
@@ -43,10 +44,14 @@ export class DebuggerControls {
   readonly #panel: Panel;
   readonly #toolbar = new DebugToolbar(this);
   readonly #message = new DebuggerPausedMessage();
+  readonly #infobar = new PausedInfobar();
   readonly #overlayLog = new PausedOverlayLog();
   readonly #locationPool = new LiveLocationPool();
   #switchTimer?: number;
   #lastPausedTarget?: WeakRef<Target>;
+  #isStepping = false;
+  /** The text that had the focus when the program paused by itself. */
+  #interruptedText: Element | null = null;
 
   constructor(panel: Panel) {
     this.#panel = panel;
@@ -66,6 +71,7 @@ export class DebuggerControls {
     const context = Context.instance();
     context.addFlavorChangeListener(Target, () => this.#showCurrentTarget());
     context.addFlavorChangeListener(CallFrame, ({data}) => this.#followCallFrame(data));
+    context.addFlavorChangeListener(SourcesView, ({data}) => data && this.#infobar.hide());
 
     const targets = TargetManager.instance();
     targets.addModelListener(DebuggerModel, 'DebuggerWasEnabled', () => this.#updateButtonsAndStatus());
@@ -106,6 +112,7 @@ export class DebuggerControls {
   #leavePause(command: (model: DebuggerModel) => unknown): void {
     const model = currentModel();
     if (model && this.paused()) {
+      this.#isStepping = true;
       this.#goOn(() => command(model));
     }
   }
@@ -201,7 +208,9 @@ export class DebuggerControls {
     Context.instance().setFlavor(DebuggerPausedDetails, details);
     this.#updateButtonsAndStatus();
     this.#panel.debuggerSidebarButton.setEnabled(false);
-    this.#panel.revealDebuggerSidebar();
+    this.#interruptedText = !this.#isStepping && isEditing() ? deepActiveElement(document) : null;
+    this.#isStepping = false;
+    void this.#reveal(details);
 
     const target = details.debuggerModel.target();
     if (target !== this.#lastPausedTarget?.deref() && target !== TargetManager.instance().primaryPageTarget()) {
@@ -213,6 +222,26 @@ export class DebuggerControls {
     this.#overlayLog.paused(target);
   }
 
+  async #reveal(details: DebuggerPausedDetails): Promise<void> {
+    const isRevealed = await this.#panel.revealDebuggerSidebar(this.#interruptedText !== null);
+    this.#keepOtherTextsUnfocused();
+    const message = isRevealed
+      ? null
+      : await describePause(details, DebuggerWorkspaceBinding.instance(), BreakpointManager.instance());
+    const context = Context.instance();
+    if (message && details === context.flavor(DebuggerPausedDetails) && !context.flavor(SourcesView)) {
+      this.#infobar.show(message.title);
+    }
+  }
+
+  /** What the user goes on typing isn't meant for the file that has come into view. */
+  #keepOtherTextsUnfocused(): void {
+    const view = this.#panel.sourcesView();
+    if (this.#interruptedText && this.#interruptedText !== deepActiveElement(document) && view.hasFocus()) {
+      view.focusTabs();
+    }
+  }
+
   #showRunning(): void {
     this.#clearInterface();
     this.#panel.debuggerSidebarButton.setEnabled(true);
@@ -222,6 +251,7 @@ export class DebuggerControls {
     window.clearTimeout(this.#switchTimer);
     Context.instance().setFlavor(DebuggerPausedDetails, null);
     this.#updateButtonsAndStatus();
+    this.#infobar.hide();
     this.#locationPool.disposeAll();
   }
 
@@ -255,19 +285,14 @@ export class DebuggerControls {
     }
     const view = this.#panel.sourcesView();
     const file = PersistenceImpl.instance().fileSystem(location.uiSourceCode) ?? location.uiSourceCode;
-    const left = view.currentUISourceCode();
     const wasJustEdited = performance.now() - view.lastModificationTime < EDIT_QUIET_INTERVAL;
-    if (wasJustEdited && file === left) {
+    if (wasJustEdited && file === view.currentUISourceCode()) {
       return;
     }
-    const isTypingElsewhere = file !== left && left?.isDirty() && view.hasFocus();
-    // Taking the focus would commit a watch or a value that is half typed.
     const {uiSourceCode, lineNumber, columnNumber} = location;
-    view.showSourceLocation(uiSourceCode, {lineNumber, columnNumber}, isEditing(), true);
-    if (isTypingElsewhere) {
-      // The next keys aren't meant for this file.
-      (deepActiveElement(document) as HTMLElement | null)?.blur();
-    }
+    const omitFocus = isEditing() || this.#interruptedText !== null;
+    view.showSourceLocation(uiSourceCode, {lineNumber, columnNumber}, omitFocus, true);
+    this.#keepOtherTextsUnfocused();
   }
 }
 

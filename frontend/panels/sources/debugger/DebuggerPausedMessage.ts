@@ -109,7 +109,7 @@ export function descriptionWithoutStack(description: string): string {
   return stack < 0 ? description : description.slice(0, stack);
 }
 
-async function describePause(
+export async function describePause(
   details: DebuggerPausedDetails,
   binding: DebuggerWorkspaceBinding,
   breakpoints: BreakpointManager,

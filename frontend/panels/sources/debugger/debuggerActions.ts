@@ -10,11 +10,11 @@ import {SourcesPanel} from '../SourcesPanel.ts';
 import {CallStackSidebarPane} from './panes/CallStackSidebarPane.ts';
 import {WatchExpressionsSidebarPane} from './panes/WatchExpressionsSidebarPane.ts';
 
-/** Pauses or resumes, with the editor in view. */
+/** Pauses with the editor in view, or resumes. */
 export class RevealingActionDelegate implements ActionDelegateInterface {
   handleAction(): boolean {
     const panel = SourcesPanel.instance();
-    if (!panel.ensureSourcesViewVisible()) {
+    if (!panel.debuggerControls.paused() && !panel.ensureSourcesViewVisible()) {
       return false;
     }
     panel.debuggerControls.togglePause();

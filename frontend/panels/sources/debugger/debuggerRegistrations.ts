@@ -142,7 +142,7 @@ function registerActions(): void {
   const pauseKeys = [key('F8', DEFAULT_SET), ...command('\\'), key('F5', EDITOR_SET), key('Shift+F5', EDITOR_SET)];
   add('debugger.toggle-pause', UIStrings.pauseScriptExecution, pauseKeys, {
     ...toggle(UIStrings.pauseScriptExecution, UIStrings.resumeScriptExecution, 'pause', 'resume'),
-    contextTypes: () => inView.contextTypes().flatMap(view => [view, ForwardedShortcut]),
+    contextTypes: () => inView.contextTypes().flatMap(view => [view, ForwardedShortcut, DebuggerPausedDetails]),
     loadActionDelegate: async () => new (await load()).RevealingActionDelegate(),
   });
   for (const [name, title, keys] of [

@@ -15,6 +15,7 @@ import {FontView} from '#ui/legacy/components/source_frame/FontView.ts';
 import {ImageView} from '#ui/legacy/components/source_frame/ImageView.ts';
 import type {RevealPosition} from '#ui/legacy/components/source_frame/SourceFrame.ts';
 import {endBatchUpdate, startBatchUpdate} from '#ui/legacy/dom/BatchUpdate.ts';
+import {isTyping} from '#ui/legacy/dom/typing.ts';
 import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
 import {
   type ReplaceProvider,
@@ -161,12 +162,16 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
     this.lastModificationTime = performance.now();
   }
 
+  /** Does nothing while the user is typing in the current file, since the next keys are meant for where he is. */
   showSourceLocation(
     file: UISourceCode,
     location?: RevealPosition,
     omitFocus?: boolean,
     omitHighlight?: boolean,
   ): void {
+    if (isTyping(this.visibleView()?.element)) {
+      return;
+    }
     const left = this.currentSourceFrame();
     if (left) {
       this.historyManager.updateCurrentState(left.uiSourceCode(), left.textEditor.state.selection.main.head);
@@ -178,6 +183,11 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
     if (!omitFocus) {
       this.visibleView()?.focus();
     }
+  }
+
+  /** Takes the focus away from the text that is in view, but not out of the editor area. */
+  focusTabs(): void {
+    this.editorContainer.view.contentElement.focus();
   }
 
   // ---- The files' views

@@ -13,6 +13,7 @@ import {iconForUISourceCode} from '#panels/persistence/PersistenceUtils.ts';
 import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {SourceFrameImpl} from '#ui/legacy/components/source_frame/SourceFrame.ts';
+import {isTyping} from '#ui/legacy/dom/typing.ts';
 import {TabbedPane, type TabEventData} from '#ui/legacy/layout/TabbedPane.ts';
 import type {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
@@ -162,7 +163,7 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
     const current = this.#currentFile;
     const replacesSnippet =
       current && isSnippetsUISourceCode(current) && this.#history.index(current) !== 0 && !isSnippetsUISourceCode(file);
-    if (index === 0 || replacesSnippet) {
+    if ((index === 0 || replacesSnippet) && !isTyping(this.visibleView?.element)) {
       this.#show(file, false);
     }
   }

@@ -63,11 +63,11 @@ export class NavigatorSidebar {
   }
 
   /** Selects the file in the first navigator that lists its project, and returns that navigator. */
-  async select(uiSourceCode: UISourceCode): Promise<Widget | null> {
+  async select(uiSourceCode: UISourceCode, userGesture: boolean): Promise<Widget | null> {
     for (const view of ViewManager.instance().viewsForLocation('navigator-view')) {
       const navigator = await view.widget();
       if (navigator instanceof NavigatorView && navigator.acceptProject(uiSourceCode.project())) {
-        this.#tabs.tabbedPane().selectTab(view.viewId(), true);
+        this.#tabs.tabbedPane().selectTab(view.viewId(), userGesture);
         navigator.revealUISourceCode(uiSourceCode, true);
         return navigator;
       }

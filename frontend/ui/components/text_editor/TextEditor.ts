@@ -10,6 +10,7 @@ import {Decoration, type DecorationSet, EditorView, repositionTooltips} from '@c
 import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {WindowBoundsServiceImpl} from '#services/window_bounds/window_bounds.ts';
+import {continueTyping} from '#ui/legacy/dom/typing.ts';
 import {ThemeChangeEvent, ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import {codeHighlighterStyles} from '../code_highlighter/codeHighlighterStyles.ts';
 import {type AnyDynamicSetting, baseConfiguration, DynamicSetting, dynamicSettings} from './config.ts';
@@ -49,6 +50,8 @@ const inputTypes: ReadonlyMap<string | undefined, string> = new Map([
   ['undo', 'historyUndo'],
   ['redo', 'historyRedo'],
 ]);
+
+const TYPING_EVENTS = ['input', 'delete', 'move', 'undo', 'redo'];
 
 const RESIZE_DELAY = 50;
 
@@ -115,6 +118,9 @@ export class TextEditor extends HTMLElement {
         target.update(transactions);
         for (const transaction of transactions) {
           this.#announceInput(transaction);
+        }
+        if (transactions.some(transaction => TYPING_EVENTS.some(type => transaction.isUserEvent(type)))) {
+          continueTyping();
         }
         if (transactions.some(({reconfigured}) => reconfigured)) {
           this.#followSettings();

@@ -3,6 +3,7 @@ import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {isExtendedKebabCase} from '#core/platform/StringUtilities.ts';
 import {type Condition, Runtime} from '#core/root/Runtime.ts';
+import {endTyping} from '#ui/legacy/dom/typing.ts';
 import {Context, type ContextType} from './Context.ts';
 
 const UIStrings = {
@@ -103,6 +104,7 @@ export class Action extends ObjectWrapper<ActionEvents> {
     if (!loadActionDelegate) {
       return false;
     }
+    endTyping();
     const delegate = await loadActionDelegate();
     return await delegate.handleAction(Context.instance(), this.id());
   }

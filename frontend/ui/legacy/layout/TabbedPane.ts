@@ -4,6 +4,7 @@ import {isEnterOrSpaceKey} from '#core/platform/KeyboardUtilities.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import {isTyping} from '#ui/legacy/dom/typing.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
@@ -296,10 +297,16 @@ export class TabbedPane extends eventMixin<TabbedPaneEvents, typeof VBox>(VBox) 
     return this.#currentTab?.view ?? null;
   }
 
-  /** False when there is no such tab, or when the pane is locked. */
+  /**
+   * False when there is no such tab, when the pane is locked, or when the user is typing in the selected tab and hasn't
+   * asked for another one.
+   */
   selectTab(id: string, userGesture?: boolean, forceFocus?: boolean): boolean {
     const tab = this.#tabsById.get(id);
     if (this.#currentTabLocked || !tab) {
+      return false;
+    }
+    if (!userGesture && tab !== this.#currentTab && isTyping(this.visibleView?.element)) {
       return false;
     }
     const hadFocus = Boolean(this.visibleView?.hasFocus());

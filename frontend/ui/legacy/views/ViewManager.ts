@@ -1,5 +1,6 @@
 import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {isExtendedKebabCase} from '#core/platform/StringUtilities.ts';
+import {endTyping} from '#ui/legacy/dom/typing.ts';
 import type {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
 import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
@@ -121,11 +122,15 @@ export class ViewManager {
     return resolver.resolveLocation(location);
   }
 
+  /** Without a user's gesture, the view doesn't take the place of one in which the user is typing. */
   async showView(viewId: string, userGesture?: boolean, omitFocus?: boolean): Promise<void> {
     const view = this.#views.get(viewId);
     if (!view) {
       console.error(`Could not find view for id: '${viewId}' ${new Error().stack}`);
       return;
+    }
+    if (userGesture) {
+      endTyping();
     }
     const location = ViewLocation.of(view) ?? (await this.resolveLocation(this.#locationNames.get(viewId)));
     if (!location) {

@@ -15,6 +15,7 @@ import * as JavaScript from '#ui/components/text_editor/javascript.ts';
 import {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
 import {TextEditorHistory} from '#ui/components/text_editor/TextEditorHistory.ts';
 import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {continueTyping} from '#ui/legacy/dom/typing.ts';
 import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
 import {ToolbarComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
 import {Widget} from '#ui/legacy/widget/Widget.ts';
@@ -106,6 +107,7 @@ export class BreakpointEditDialog extends Widget {
 
   focusEditor(): void {
     this.#editor.focus();
+    continueTyping();
   }
 
   saveAndFinish(): void {

@@ -1,0 +1,84 @@
+import {beforeAll, beforeEach, expect, it, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
+import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
+import {openEditor, setUpPageForEditors} from '#testing/editors.ts';
+import {endTyping, guardTyping, isTyping} from './typing.ts';
+
+let input: HTMLInputElement;
+let button: HTMLButtonElement;
+
+beforeAll(() => {
+  setUpPageForEditors();
+  guardTyping();
+});
+
+beforeEach(() => {
+  endTyping();
+  document.body.replaceChildren();
+  input = document.body.appendChild(document.createElement('input'));
+  button = document.body.appendChild(document.createElement('button'));
+  input.focus();
+});
+
+const settle = () => new Promise(resolve => setTimeout(resolve));
+/** What has the focus after something else has asked for it. */
+async function focusedAfterRequest(): Promise<Element | null> {
+  await settle();
+  button.focus();
+  return deepActiveElement(document);
+}
+
+it.each([
+  ['typing', 'ab', true],
+  ['going back in the text', 'ab{ArrowLeft}{Backspace}', true],
+  ['selecting all of it', 'ab{Control>}a{/Control}', true],
+  ['a command', 'ab{F8}', false],
+  ['the end of the edit', 'ab{Enter}', false],
+])('after %s, the field keeps the focus: %#', async (_name, keys, keeps) => {
+  await userEvent.keyboard(keys);
+  expect(await focusedAfterRequest()).toBe(keeps ? input : button);
+});
+
+it('the user himself moves the focus, also by a character that means something else', async () => {
+  input.addEventListener('keydown', event => {
+    if (event.key === ':') {
+      event.preventDefault();
+      setTimeout(() => button.focus(), 10);
+    }
+  });
+  await userEvent.keyboard('color:');
+  await vi.waitUntil(() => document.activeElement === button);
+  await userEvent.click(input);
+  await userEvent.keyboard('x');
+  await userEvent.click(button);
+  expect(document.activeElement).toBe(button);
+});
+
+it('a code editor that merely has the focus gives it away, one that is typed in does not', async () => {
+  endTyping();
+  const editor = openEditor('code');
+  expect(await focusedAfterRequest()).toBe(button);
+  editor.focus();
+  await userEvent.keyboard('{Enter}');
+  await focusedAfterRequest();
+  expect([isTyping(editor), isTyping(input), editor.hasFocus()]).toEqual([true, false, true]);
+});
+
+it('a box that is ticked is no text', async () => {
+  input.type = 'checkbox';
+  await userEvent.click(input);
+  expect(await focusedAfterRequest()).toBe(button);
+});
+
+it('the next key after the field has gone is no shortcut', async () => {
+  const shortcut = vi.fn();
+  document.addEventListener('keydown', shortcut);
+  await userEvent.keyboard('a');
+  input.remove();
+  shortcut.mockClear();
+  await userEvent.keyboard('?');
+  expect(shortcut).not.toHaveBeenCalled();
+  await userEvent.keyboard('{F8}?');
+  expect(shortcut).toHaveBeenCalled();
+  document.removeEventListener('keydown', shortcut);
+});

@@ -1,0 +1,115 @@
+import {deepActiveElement, parentNodeOrShadowHost} from '#core/platform/DOMUtilities.ts';
+
+// Whoever is typing keeps the focus and the keys. The program pauses, pages load and panels open at any moment, and the
+// code behind that calls `focus` and `showView` as if nobody were there. While the user is typing, neither takes his
+// field away. What he does himself, by a click or a command, always goes through.
+
+/** These only move the caret, delete, or begin a character. */
+const CARET_KEYS =
+  /^(Arrow|Page|Home$|End$|Backspace|Delete|Shift|Control|Alt|Meta|CapsLock|Process|Dead|Compose|Unid)/;
+const CARET_COMMANDS = 'acvxyz';
+const OTHER_INPUTS = /^(button|checkbox|color|file|image|radio|range|reset|submit)$/;
+/** Keys that follow each other faster than this still belong to a field that has just been removed. */
+const QUIET_TIME = 1000;
+
+/** The text that the user has edited last, unless he has done something else since. */
+let edited: Element | null = null;
+/** Where the focus was when the user last did something else than typing. */
+let finished: Element | null = null;
+/** The latest key or click. Until the first, a field with the focus has it by default. */
+let lastEvent: Event | undefined;
+/** A character that may turn out to be a command, as ":" is behind the name of a CSS property. */
+let character: KeyboardEvent | null = null;
+
+/**
+ * Whether the next keys are meant for a text inside the element. Code editors often have the focus without anybody typing,
+ * so they count from the first edit on.
+ */
+export function isTyping(within: Node | undefined): boolean {
+  // What happens while a key or click is being handled is the user's own doing.
+  if (!lastEvent || lastEvent.eventPhase || character?.defaultPrevented || !document.hasFocus()) {
+    return false;
+  }
+  const focused = deepActiveElement(document);
+  return (
+    isText(focused) &&
+    isWithin(focused, within) &&
+    (focused === edited || (focused !== finished && !focused.classList.contains('cm-content')))
+  );
+}
+
+function isWithin(node: Node | null, container: Node | undefined): boolean {
+  return node !== null && (node === container || isWithin(parentNodeOrShadowHost(node), container));
+}
+
+function isText(element: Element | null): element is HTMLElement {
+  return element instanceof HTMLInputElement
+    ? !OTHER_INPUTS.test(element.type)
+    : element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable);
+}
+
+/** For texts whose edits fire no event, and for code editors that open to be typed in. */
+export function continueTyping(): void {
+  edited = deepActiveElement(document);
+  finished = null;
+  character = null;
+}
+
+/** For all that the user asks for in other ways than by a key or click. */
+export function endTyping(): void {
+  edited = null;
+  finished = lastEvent ? deepActiveElement(document) : null;
+  character = null;
+}
+
+/** To be called once, before anything is shown in the page. */
+export function guardTyping(): void {
+  const {focus} = HTMLElement.prototype;
+  HTMLElement.prototype.focus = function (options) {
+    if (!isTyping(document)) {
+      focus.call(this, options);
+    }
+  };
+  const {select} = HTMLInputElement.prototype;
+  HTMLInputElement.prototype.select = function () {
+    // The next key would replace what has been typed.
+    if (this !== edited || !isTyping(document)) {
+      select.call(this);
+    }
+  };
+  window.addEventListener('input', continueTyping, true);
+  window.addEventListener('keydown', onKeyDown, true);
+  window.addEventListener('pointerdown', onPointerDown, true);
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  const {key, ctrlKey, metaKey, isComposing} = event;
+  const isCommand = ctrlKey || metaKey;
+  const isInTurn = event.timeStamp - (lastEvent?.timeStamp ?? 0) < QUIET_TIME;
+  lastEvent = event;
+  if (character?.defaultPrevented) {
+    endTyping();
+  }
+  if (isComposing || CARET_KEYS.test(key) || (isCommand && CARET_COMMANDS.includes(key.toLowerCase()))) {
+    return;
+  }
+  if (isCommand || key.length > 1) {
+    endTyping();
+  } else if (edited && !edited.isConnected && isInTurn) {
+    // Anywhere else it would be a shortcut.
+    event.stopImmediatePropagation();
+    event.preventDefault();
+  } else {
+    character = event;
+  }
+}
+
+function onPointerDown(event: PointerEvent): void {
+  lastEvent = event;
+  const focused = deepActiveElement(document);
+  if (focused && event.composedPath().includes(focused)) {
+    finished = null;
+  } else {
+    endTyping();
+  }
+}
