@@ -427,6 +427,24 @@ test('a worker pauses as a thread of its own, and waits its turn while the page 
   expect(problems).toEqual([]);
 });
 
+test('a typed value that takes forever can be terminated, also after the key to go on', async () => {
+  const {page, problems, target, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
+  await user.clickGutter(/'gross'/);
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await target.evaluate("later('priceOf', 1)");
+  await user.standsAt(/'gross'/);
+  await user.variables.filter({hasText: 'net: 1'}).locator('.value').dblclick();
+  await page.keyboard.type('(() => { for (;;); })()');
+  await page.keyboard.press('F8');
+  await page.getByRole('button', {name: /^Resume script/}).hover();
+  await page.mouse.down();
+  await page.getByRole('button', {name: 'Terminate current JavaScript call'}).hover();
+  await page.mouse.up();
+  await user.runs();
+  await expect.poll(() => target.evaluate('1 + 1'), patient).toBe(2);
+  expect(problems).toEqual([]);
+});
+
 test('a WebAssembly module shows its disassembly and stops at a breakpoint', async () => {
   // Exports add(i32, i32).
   const bytes = 'AGFzbQEAAAABBwFgAn9/AX8DAgEABwcBA2FkZAAACgkBBwAgACABags=';

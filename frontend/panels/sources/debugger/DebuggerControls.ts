@@ -50,6 +50,7 @@ export class DebuggerControls {
   #switchTimer?: number;
   #lastPausedTarget?: WeakRef<Target>;
   #isStepping = false;
+  #edits: Promise<unknown> | null = null;
   /** The text that had the focus when the program paused by itself. */
   #interruptedText: Element | null = null;
 
@@ -101,7 +102,7 @@ export class DebuggerControls {
   togglePause(): void {
     const model = currentModel();
     if (model?.isPaused()) {
-      this.#goOn(() => model.resume());
+      void this.#goOn(() => model.resume());
       return;
     }
     // If the runtime refuses to pause, the button can be used again.
@@ -112,20 +113,29 @@ export class DebuggerControls {
   #leavePause(command: (model: DebuggerModel) => unknown): void {
     const model = currentModel();
     if (model && this.paused()) {
-      this.#isStepping = true;
-      this.#goOn(() => command(model));
+      void this.#goOn(() => {
+        this.#isStepping = true;
+        command(model);
+      });
     }
   }
 
-  /** First assigns the values that the user has typed. In the next pause, other variables would get them. */
-  #goOn(command: () => unknown): void {
-    const edits = ScopeChainSidebarPane.finishEdits();
-    this.#clearInterface();
-    if (edits) {
-      void edits.then(command);
-    } else {
-      command();
+  /**
+   * First assigns the values that the user has typed. In the next pause, other variables would get them. A value may take
+   * forever, so the program counts as paused until then, and can be terminated.
+   */
+  async #goOn(command: () => unknown): Promise<void> {
+    const details = Context.instance().flavor(DebuggerPausedDetails);
+    this.#edits ??= ScopeChainSidebarPane.finishEdits();
+    if (this.#edits) {
+      await this.#edits;
+      this.#edits = null;
+      if (details !== Context.instance().flavor(DebuggerPausedDetails)) {
+        return;
+      }
     }
+    this.#clearInterface();
+    command();
   }
 
   stepOver(): void {
