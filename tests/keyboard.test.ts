@@ -1,5 +1,6 @@
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
+import {started} from './workbench.mjs';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
@@ -85,3 +86,22 @@ test('Tab goes through every panel, and each stop is on screen and has a name', 
   }
   expect(faults).toEqual([]);
 }, 120_000);
+
+test('Escape in the Console opens the drawer, and typing goes on in the prompt, also after a reload', async () => {
+  const {page, problems} = await workbench.open('rorezuvu_app', await workbench.openSite('basic'), {panel: 'console'});
+  const results = page.locator('.console-user-command-result');
+  await page.getByRole('textbox', {name: 'Console prompt'}).click();
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('6 * 7');
+  await page.keyboard.press('Enter');
+  await results.getByText('42').waitFor();
+
+  await page.reload();
+  await started(page);
+  await page.locator('.drawer-tabbed-pane').waitFor();
+  await page.getByRole('textbox', {name: 'Console prompt'}).waitFor();
+  await page.keyboard.type('5 * 7');
+  await page.keyboard.press('Enter');
+  await results.getByText('35').waitFor();
+  expect(problems).toEqual([]);
+});

@@ -1,4 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import type {View} from './View.ts';
@@ -14,6 +15,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export class ContainerWidget extends VBox {
   readonly #view: View;
   readonly #materializer: ViewMaterializer;
+  /** What had the focus before the container took it for the view that is still loading. */
+  #focusedBefore: HTMLElement | null = null;
 
   constructor(view: View) {
     super();
@@ -36,9 +39,20 @@ export class ContainerWidget extends VBox {
         widget.show(this.element);
         if (hadFocus) {
           widget.focus();
+          if (!widget.hasFocus()) {
+            this.#focusedBefore?.focus();
+          }
         }
+        this.#focusedBefore = null;
       },
     );
+  }
+
+  override focus(): void {
+    if (!materializedWidgetOf(this.#view) && !this.element.hasFocus()) {
+      this.#focusedBefore = deepActiveElement(this.element.ownerDocument) as HTMLElement | null;
+    }
+    super.focus();
   }
 
   materialize(): Promise<void> {

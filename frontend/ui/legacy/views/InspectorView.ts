@@ -170,6 +170,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
       pane.setAutoSelectFirstItemOnShow(false);
     }
     this.#drawerSplit.setMainWidget(pane);
+    this.#drawerSplit.setDefaultFocusedChild(pane);
   }
 
   #annotateHeader(pane: TabbedPane, context: string): void {
