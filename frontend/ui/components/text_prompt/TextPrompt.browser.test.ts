@@ -31,6 +31,21 @@ it('shows a suggestion behind the text until the next input', async () => {
   expect([typed.x, typed.y]).toEqual([suggested.x, suggested.y]);
 });
 
+it('a long text and its suggestion scroll together', async () => {
+  prompt.style.width = '200px';
+  prompt.focus();
+  await userEvent.keyboard('a long path/'.repeat(9));
+  prompt.setSuggestion('to a file');
+  const offsets = () => [field('suggestion').scrollLeft, field('input').scrollLeft];
+  await new Promise(requestAnimationFrame);
+  expect(offsets()[0]).toBeGreaterThan(300);
+  expect(offsets()[0]).toBe(offsets()[1]);
+  await userEvent.keyboard('{Home}');
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  expect(offsets()).toEqual([0, 0]);
+});
+
 it('keeps selections inside the text', () => {
   prompt.setText('cart');
   const select = (start: number, end: number) => {

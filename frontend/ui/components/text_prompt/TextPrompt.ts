@@ -68,8 +68,18 @@ export class TextPrompt extends HTMLElement {
 
   onInput(): void {
     const {value} = this.#input();
-    this.#suggestion().value = value;
+    this.#showSuggestion(value);
     this.dispatchEvent(new PromptInputEvent(value));
+  }
+
+  #showSuggestion(text: string): void {
+    this.#suggestion().value = text;
+    this.onScroll();
+  }
+
+  /** A long text scrolls with the caret, and the suggestion with the text. */
+  onScroll(): void {
+    this.#suggestion().scrollLeft = this.#input().scrollLeft;
   }
 
   onKeyDown(event: KeyboardEvent): void {
@@ -95,14 +105,14 @@ export class TextPrompt extends HTMLElement {
   /** Shown after the typed text until the next input. */
   setSuggestion(suggestion: string): void {
     this.#suggestionText = suggestion;
-    this.#suggestion().value += suggestion;
+    this.#showSuggestion(this.#suggestion().value + suggestion);
     this.#render();
   }
 
   setText(text: string): void {
     const input = this.#input();
     input.value = text;
-    this.#suggestion().value = text;
+    this.#showSuggestion(text);
     if (this.#shadow.activeElement === input) {
       this.moveCaretToEndOfInput();
       input.scrollIntoView();
@@ -120,6 +130,7 @@ export class TextPrompt extends HTMLElement {
             spellcheck="false"
             @input=${this.onInput}
             @keydown=${this.onKeyDown}
+            @scroll=${this.onScroll}
           /><input class="suggestion" readonly tabindex="-1" aria-label=${`${this.#ariaLabelText} Suggestion`} />
         </span>`,
       this.#shadow,

@@ -243,7 +243,7 @@ it('goes on after each accepted part when completions build on each other', asyn
   expect(prompt.text()).toBe('method:GET');
 });
 
-it('stays one line after a paste', async () => {
+it('stays one line after a paste, which can be undone', async () => {
   const source = document.createElement('textarea');
   source.value = 'b\nc';
   document.body.append(source);
@@ -255,6 +255,8 @@ it('stays one line after a paste', async () => {
   prompt.moveCaretToEndOfPrompt();
   await userEvent.paste();
   expect([prompt.text(), caret()]).toEqual(['abc', 3]);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(prompt.text()).toBe('a');
 });
 
 it('tells when the text or its preview has changed', async () => {

@@ -112,6 +112,7 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     this.#listening = new AbortController();
     const {signal} = this.#listening;
     element.addEventListener('keydown', event => this.onKeyDown(event), {signal});
+    element.addEventListener('beforeinput', event => this.#onBeforeInput(event), {signal});
     element.addEventListener('input', event => this.#onInput(event as InputEvent), {signal});
     element.addEventListener('wheel', event => this.onMouseWheel(event), {signal});
     element.addEventListener('selectstart', () => this.clearAutocomplete(), {signal});
@@ -321,10 +322,19 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     return this.acceptAutoComplete();
   }
 
+  /** A paste of several lines becomes one line by an edit of the browser's own, which the user can undo. */
+  #onBeforeInput(event: InputEvent): void {
+    const text = event.data ?? event.dataTransfer?.getData('text/plain') ?? '';
+    if (event.inputType === 'insertFromPaste' && /[\r\n]/.test(text) && !this.isMultiline) {
+      event.preventDefault();
+      this.element().ownerDocument.execCommand('insertText', false, stripLineBreaks(text));
+    }
+  }
+
   #onInput({data}: InputEvent): void {
     let text = this.text();
     if (text.includes('\n') && !this.isMultiline) {
-      // Pasted or dropped.
+      // Dropped.
       text = stripLineBreaks(text);
       this.setText(text);
     } else if (!text) {
