@@ -66,6 +66,9 @@ test('pauses at a debugger statement, steps, and reads and changes variables', a
   expect(await evaluate('net + factor')).toBe(9);
   expect(await scope.object().setPropertyValue('net', '12 * factor + 5')).toBeUndefined();
   expect(await evaluate('net')).toBe(41);
+  expect(await scope.object().setPropertyValue('item', '({net: 8})')).toBeUndefined();
+  const item = (await scope.object().getAllProperties(false, false)).properties!.find(({name}) => name === 'item')!;
+  expect(await variables(item.value!)).toMatchObject({net: 8});
 
   await nextPause(() => model.stepOver());
   await nextPause(() => model.stepOver());

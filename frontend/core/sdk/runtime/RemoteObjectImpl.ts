@@ -203,7 +203,13 @@ export class RemoteObjectImpl extends RemoteObject {
     const debuggerModel = this.debuggerModel();
     const frame = debuggerModel.selectedCallFrame();
     const response = frame
-      ? await debuggerModel.agent.invoke_evaluateOnCallFrame({callFrameId: frame.id, expression, silent: true})
+      ? await debuggerModel.agent.invoke_evaluateOnCallFrame({
+          callFrameId: frame.id,
+          expression,
+          // The runtime releases this group when it goes on.
+          objectGroup: 'backtrace',
+          silent: true,
+        })
       : await this.#agent.invoke_evaluate({expression: asInspectorScript(expression), silent: true});
     const error = response.getError();
     if (error) {
@@ -213,26 +219,24 @@ export class RemoteObjectImpl extends RemoteObject {
     if (exceptionDetails) {
       return result.type === 'string' ? String(result.value) : result.description;
     }
-    const outcome = this.doSetObjectPropertyValue(
-      result,
-      typeof name === 'string' ? RemoteObject.toCallArgument(name) : name,
-    );
-    if (result.objectId) {
-      void this.#agent.invoke_releaseObject({objectId: result.objectId});
-    }
-    return outcome;
+    return this.doSetObjectPropertyValue(result, typeof name === 'string' ? RemoteObject.toCallArgument(name) : name);
   }
 
+  /** Takes charge of `result`. */
   async doSetObjectPropertyValue(
     result: Protocol.Runtime.RemoteObject,
     name: Protocol.Runtime.CallArgument,
   ): Promise<string | undefined> {
-    const response = await this.#agent.invoke_callFunctionOn({
+    const completion = this.#agent.invoke_callFunctionOn({
       objectId: this.#objectId,
       functionDeclaration: asInspectorScript('function(a, b) { this[a] = b; }'),
       arguments: [name, RemoteObject.toCallArgument(result)],
       silent: true,
     });
+    if (result.objectId) {
+      void this.#agent.invoke_releaseObject({objectId: result.objectId});
+    }
+    const response = await completion;
     return response.getError() ?? (response.exceptionDetails ? response.result.description : undefined);
   }
 
