@@ -37,6 +37,11 @@ test('content is loaded once, and again after a failure', async () => {
   expect(peer.sent('Page.getResourceContent')).toHaveLength(2);
 });
 
+test('a document that the browser may not store has no text, but the advice to reload the page', async () => {
+  peer.on('Page.getResourceContent', {content: 'Content unavailable. Resource was not cached', base64Encoded: false});
+  expect(await make('f').requestContentData()).toEqual({error: expect.stringMatching(/Reload the page/)});
+});
+
 test('a search finds each place in the lines that the backend names', async () => {
   peer.on('Page.searchInResource', {result: [{lineNumber: 3, lineContent: 'a b a'}]});
   const found = await make('f').searchInContent('a', true, false);

@@ -1,5 +1,6 @@
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
@@ -11,6 +12,15 @@ import {
 } from '#models/text_utils/TextUtils.ts';
 import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
 import type {ResourceTreeModel} from './ResourceTreeModel.ts';
+
+const UIStrings = {
+  notKept: 'The browser hasn’t kept this file. Reload the page to see it.',
+} as const;
+const str_ = i18n.registerUIStrings('core/sdk/page/Resource', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** With this text the browser answers for a document that it may not store. */
+const NOT_KEPT = 'Content unavailable. Resource was not cached';
 
 /**
  * A file that a frame loaded: its document, a script, a style sheet or an image. The content is loaded when it is
@@ -152,7 +162,7 @@ export class Resource implements ContentProvider {
       frameId: this.frameId ?? '',
       url: this.url,
     });
-    const error = response.getError();
+    const error = response.getError() ?? (response.content === NOT_KEPT ? i18nString(UIStrings.notKept) : undefined);
     return error ? {error} : new ContentData(response.content, response.base64Encoded, this.mimeType);
   }
 
