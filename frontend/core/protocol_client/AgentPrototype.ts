@@ -21,8 +21,8 @@ export interface CommandMetadata {
 /** Error codes that say nothing about the request itself. */
 const quietCodes: number[] = [RorEzuvuStubErrorCode, ServerErrorCode, ConnectionClosedErrorCode];
 
-/** A frame may be gone when the browser reads a request about it, as in quick navigations. */
-const FRAME_IS_GONE = /\bno frame\b|\bframe\b.* not found\b/i;
+/** A frame or script may be gone when the browser reads a request about it, as in quick navigations. */
+const IS_GONE = /\bno frame\b|\bframe\b.* not found\b|^No script for id: /i;
 
 /**
  * The commands of one domain, each in two forms: `enable(…)` takes its parameters by position and returns the first
@@ -143,7 +143,7 @@ function send(agent: AgentPrototype, method: string, params: object | null, call
 function reportFailure(method: string, error: ProtocolError): void {
   if (!test.suppressRequestErrors && !quietCodes.includes(error.code)) {
     // Some backends lack some commands, and callers can do without them.
-    const isExpected = error.code === MethodNotFoundErrorCode || FRAME_IS_GONE.test(error.message);
+    const isExpected = error.code === MethodNotFoundErrorCode || IS_GONE.test(error.message);
     const level = isExpected ? 'debug' : 'error';
     console[level](`Request ${method} failed. ${JSON.stringify(error)}`);
   }

@@ -58,6 +58,7 @@ describe('an agent', () => {
     [-32015, 'no', 0],
     [-32602, 'No frame found for given storage key', 0],
     [-32602, 'Frame tree node for given frame not found', 0],
+    [-32602, 'No script for id: 5', 0],
   ])('an error with code %i and the message "%s" is reported %i times', async (code, message, times) => {
     peer.on('Page.reload', () => {
       throw Object.assign(new Error(message), {code});
