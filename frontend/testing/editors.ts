@@ -15,6 +15,7 @@ export const EDITOR_SETTINGS = {
   'show-whitespaces-in-editor': 'original',
   'allow-scroll-past-eof': true,
   'dom-word-wrap': true,
+  'auto-pretty-print-minified': true,
 };
 
 export function setUpPageForEditors(settings: Record<string, unknown> = {}): void {

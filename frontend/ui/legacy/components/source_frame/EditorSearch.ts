@@ -37,6 +37,8 @@ export class EditorSearch {
   #regex: SearchRegex | null = null;
   #matches: TextMatch[] = [];
   #currentIndex = -1;
+  /** Outlasts the list of matches while that is made anew. */
+  #currentMatch: TextMatch | null = null;
   /** The latest search wins. */
   #run = 0;
   /** Tries out a risky expression. */
@@ -47,7 +49,38 @@ export class EditorSearch {
     this.#editor = editor;
   }
 
-  async perform(config: SearchConfig, shouldJump: boolean, jumpBackwards = false): Promise<void> {
+  /** Jumps to the selected match, if there is one, so that typing on stays where the first letters were found. */
+  perform(config: SearchConfig, shouldJump: boolean, jumpBackwards = false): void {
+    this.#currentMatch = null;
+    void this.#find(config, () => {
+      if (!this.#matches.length || !shouldJump) {
+        this.#highlightMatches();
+      } else if (jumpBackwards) {
+        this.jumpToPrevious();
+      } else {
+        this.jumpTo(this.#indexFrom(this.#editor.state.selection.main.from));
+      }
+    });
+  }
+
+  /** Searches the text that has replaced the one before. The current match stays if it is still there. */
+  refresh(): void {
+    if (!this.config) {
+      return;
+    }
+    void this.#find(this.config, () => {
+      const current = this.#currentMatch;
+      const index = current ? this.#indexFrom(current.from) : -1;
+      if (current && this.#matches[index]?.from === current.from && this.#matches[index].to === current.to) {
+        this.#currentIndex = index;
+        this.searchableView?.updateCurrentMatchIndex(index);
+      }
+      this.#highlightMatches();
+    });
+  }
+
+  /** Calls back at once for most texts, and never if the search is given up. */
+  async #find(config: SearchConfig, onFound: () => void): Promise<void> {
     const run = ++this.#run;
     this.#trial?.end();
     const search = config.toSearchRegex(true);
@@ -87,13 +120,7 @@ export class EditorSearch {
 
     this.#matches = matches;
     this.searchableView?.updateSearchMatchesCount(matches.length);
-    if (!matches.length || !shouldJump) {
-      this.#highlight(matches.length ? new ActiveSearch(search, null) : null);
-    } else if (jumpBackwards) {
-      this.jumpToPrevious();
-    } else {
-      this.jumpToNext();
-    }
+    onFound();
   }
 
   async #tryOut({source, ignoreCase}: RegExp): Promise<boolean> {
@@ -112,7 +139,13 @@ export class EditorSearch {
     this.#regex = null;
     this.#matches = [];
     this.#currentIndex = -1;
+    this.#currentMatch = null;
     this.#highlight(null);
+  }
+
+  #highlightMatches(): void {
+    const current = this.#matches[this.#currentIndex] ?? null;
+    this.#highlight(this.#regex && this.#matches.length ? new ActiveSearch(this.#regex, current) : null);
   }
 
   #highlight(search: ActiveSearch | null): void {
@@ -147,6 +180,7 @@ export class EditorSearch {
     this.#currentIndex = mod(index, this.#matches.length);
     this.searchableView?.updateCurrentMatchIndex(this.#currentIndex);
     const match = this.#matches[this.#currentIndex];
+    this.#currentMatch = match;
     updateEditor(this.#editor, {
       effects: setActiveSearch.of(new ActiveSearch(this.#regex, match)),
       selection: {anchor: match.from, head: match.to},

@@ -194,6 +194,20 @@ describe('pretty printing', () => {
     expect(textOf(frame)).toBe(`${minified} `);
   });
 
+  it('follows the setting for minified text, unless the user has chosen otherwise', async () => {
+    const setting = moduleSetting('auto-pretty-print-minified');
+    const frame = await showResource(minified);
+    await expect.poll(() => frame.pretty).toBe(true);
+    setting.set(false);
+    await expect.poll(() => textOf(frame)).toBe(minified);
+    setting.set(true);
+    await expect.poll(() => textOf(frame)).not.toBe(minified);
+    await frame.setPretty(false);
+    setting.set(false);
+    setting.set(true);
+    expect([frame.pretty, textOf(frame)]).toEqual([false, minified]);
+  });
+
   it('follows the indentation of the settings', async () => {
     const frame = await showResource(minified);
     await expect.poll(() => frame.pretty).toBe(true);
@@ -262,6 +276,32 @@ describe('search', () => {
 
     frame.performSearch(find('plate'), true);
     expect([highlightsOf(frame), frame.currentSearchMatches]).toEqual([[], 0]);
+  });
+
+  it('stays at its match while the query is typed on', async () => {
+    const frame = await showText('cats cars cards card');
+    const places = ['c', 'ca', 'car', 'card'].map(query => {
+      frame.performSearch(find(query), true);
+      return selectionOf(frame)[0];
+    });
+    expect(places).toEqual([0, 0, 5, 10]);
+    frame.jumpToNextSearchResult();
+    expect(selectionOf(frame)).toEqual([16, 20]);
+  });
+
+  it('keeps the current match, and so does the selection, while the text grows', async () => {
+    const frame = await showText('a cup, a cup');
+    frame.performSearch(find('cup'), true);
+    frame.jumpToNextSearchResult();
+    await frame.setContentDataOrError(text('a cup, a cup, a'));
+    await frame.setContentDataOrError(text('a cup, a cup, a cup'));
+    expect([selectionOf(frame), highlightsOf(frame)]).toEqual([
+      [9, 12],
+      ['cup', '>cup', 'cup'],
+    ]);
+    frame.revealPosition({from: {lineNumber: 0, columnNumber: 0}, to: {lineNumber: 0, columnNumber: 5}});
+    await frame.setContentDataOrError(text('a cup, a cup, a cup.'));
+    expect(selectionOf(frame)).toEqual([0, 5]);
   });
 
   it('replaces with the groups of a pattern; an empty match is none', async () => {

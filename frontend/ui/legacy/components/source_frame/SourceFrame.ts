@@ -133,7 +133,6 @@ export class SourceFrameImpl
   protected rawContent: string | Text | null = null;
   protected formattedMap: FormatterSourceMapping | null = null;
   protected readonly prettyToggle: ToolbarToggle;
-  protected shouldAutoPrettyPrint = false;
   protected readonly progressToolbarItem = new ToolbarItem(document.createElement('div'));
   protected readonly textEditorInternal: TextEditor;
   protected baseDoc: Text;
@@ -167,6 +166,11 @@ export class SourceFrameImpl
   #indent = '';
   /** The user has switched pretty-printing off. */
   #prefersOriginal = false;
+  /** Minified text is laid out if the setting says so. */
+  #mayAutoPrettyPrint = false;
+  /** What the setting was when the text was last shown. */
+  #autoPrettyPrint = false;
+  #isPrettyBySetting = false;
   #mappingOfNextDocument: FormatterSourceMapping | null = null;
   /**
    * Where the text is to be scrolled to in the next frame. That may take long, as in a hidden window, and meanwhile the
@@ -350,12 +354,8 @@ export class SourceFrameImpl
       updateEditor(this.textEditor, {effects: this.#lineNumberSlot.reconfigure([])});
     }
     this.prettyToggle.setEnabled(false);
-    this.#searchAgain();
-  }
-
-  /** The text has changed, and so have the positions of the matches. */
-  #searchAgain(): void {
     if (this.#search.config) {
+      // The positions of the matches have changed.
       this.performSearch(this.#search.config, false);
     }
   }
@@ -403,24 +403,52 @@ export class SourceFrameImpl
   override wasShown(): void {
     super.wasShown();
     moduleSetting('text-editor-indent').addChangeListener(this.#layOutAnew, this);
+    moduleSetting('auto-pretty-print-minified').addChangeListener(this.#followAutoPrettyPrint, this);
     if (!this.contentRequested) {
       this.contentRequested = true;
       void this.setContentDataOrError(this.lazyContent());
     }
     this.#layOutAnew();
+    this.#followAutoPrettyPrint();
     this.wasShownOrLoaded();
   }
 
   override willHide(): void {
     super.willHide();
     moduleSetting('text-editor-indent').removeChangeListener(this.#layOutAnew, this);
+    moduleSetting('auto-pretty-print-minified').removeChangeListener(this.#followAutoPrettyPrint, this);
   }
 
   /** Pretty-prints again if the indentation setting has changed. */
   #layOutAnew(): void {
     if (this.formattedMap && this.#indent !== moduleSetting<string>('text-editor-indent').get()) {
-      void this.setPretty(true);
+      void this.#layOut(true);
     }
+  }
+
+  /** Changes neither what the user has chosen for this text, nor a text with edits. */
+  #followAutoPrettyPrint(): void {
+    const isOn = moduleSetting<boolean>('auto-pretty-print-minified').get();
+    if (!this.loaded || isOn === this.#autoPrettyPrint) {
+      return;
+    }
+    this.#autoPrettyPrint = isOn;
+    const isEdited = !this.textEditor.state.doc.eq(this.baseDoc);
+    const canChange = this.prettyInternal ? this.#isPrettyBySetting : this.#isLaidOutAtOnce(String(this.rawContent));
+    if (canChange && !isEdited && this.prettyInternal !== isOn) {
+      this.#isPrettyBySetting = isOn;
+      void this.#layOut(isOn);
+    }
+  }
+
+  #isLaidOutAtOnce(text: string): boolean {
+    return (
+      this.#mayAutoPrettyPrint &&
+      this.#autoPrettyPrint &&
+      !this.#prefersOriginal &&
+      text.length <= LONGEST_AUTO_PRETTY_PRINT &&
+      isMinified(text)
+    );
   }
 
   protected wasShownOrLoaded(): void {
@@ -474,20 +502,19 @@ export class SourceFrameImpl
       return;
     }
     const text = content.text ?? '';
-    const isLaidOutAtOnce =
-      this.shouldAutoPrettyPrint &&
-      !this.#prefersOriginal &&
-      text.length <= LONGEST_AUTO_PRETTY_PRINT &&
-      isMinified(text);
-    if (!this.prettyInternal && !isLaidOutAtOnce) {
-      await this.setContent(text);
-      return;
+    this.#autoPrettyPrint = moduleSetting<boolean>('auto-pretty-print-minified').get();
+    if (!this.prettyInternal) {
+      this.#isPrettyBySetting = this.#isLaidOutAtOnce(text);
+      if (!this.#isPrettyBySetting) {
+        await this.setContent(text);
+        return;
+      }
     }
     if (text.length > LONG_TEXT && !this.loaded) {
       // Show the original text while the formatter works.
       await this.setContent(text);
     }
-    await this.setPretty(true);
+    await this.#layOut(true);
   }
 
   #showProgress(title: string): ProgressIndicator {
@@ -516,16 +543,20 @@ export class SourceFrameImpl
     const place =
       this.loaded && this.isShowing() ? (this.#placeToRestore ?? this.textEditor.editor.scrollSnapshot()) : null;
     this.loadedInternal = true;
-    const {from, to} = this.textEditor.state.selection.main;
+    const {doc, selection} = this.textEditor.state;
+    const {from, to} = selection.main;
     this.#replacedSelection = [from, to].map(offset => {
       const {lineNumber, columnNumber} = this.textEditor.toLineColumn(offset);
       return this.prettyToRawLocation(lineNumber, columnNumber);
     });
+    // As a response that is still arriving.
+    const hasGrown = !this.formattedMap && !mapping && doc.length > 0 && document.slice(0, doc.length).eq(doc);
     this.formattedMap = mapping;
     this.prettyInternal = mapping !== null;
     this.#hasEndlessLine = typeof text === 'string' && hasEndlessLine(text);
     const state = EditorState.create({
       doc: document,
+      selection: hasGrown ? selection : undefined,
       extensions: [
         this.editorConfiguration(document.length > LONG_TEXT ? document : text),
         this.#languageSlot.of(language ?? []),
@@ -549,17 +580,22 @@ export class SourceFrameImpl
       this.delayedFindSearchMatches();
       this.delayedFindSearchMatches = null;
     } else {
-      this.#searchAgain();
+      this.#search.refresh();
     }
     this.muteChangeEventsForSetContent = false;
   }
 
   /** Switches between pretty-printed and original text. The selection stays on the same code. */
   async setPretty(on: boolean): Promise<void> {
+    this.#prefersOriginal = !on;
+    this.#isPrettyBySetting = false;
+    await this.#layOut(on);
+  }
+
+  async #layOut(on: boolean): Promise<void> {
     const wish = ++this.#wish;
     const wasLoaded = this.loaded;
     this.prettyInternal = on;
-    this.#prefersOriginal = !on;
     this.prettyToggle.setEnabled(false);
 
     const original = this.rawContent ?? '';
@@ -605,8 +641,7 @@ export class SourceFrameImpl
 
   /** With `autoPrettyPrint`, minified text is pretty-printed at once, unless the user has switched that off. */
   setCanPrettyPrint(canPrettyPrint: boolean, autoPrettyPrint?: boolean): void {
-    this.shouldAutoPrettyPrint =
-      canPrettyPrint && Boolean(autoPrettyPrint) && moduleSetting<boolean>('auto-pretty-print-minified').get();
+    this.#mayAutoPrettyPrint = canPrettyPrint && Boolean(autoPrettyPrint);
     this.prettyToggle.setVisible(canPrettyPrint);
   }
 
@@ -749,7 +784,7 @@ export class SourceFrameImpl
   }
 
   performSearch(searchConfig: SearchConfig, shouldJump: boolean, jumpBackwards?: boolean): void {
-    const search = () => void this.#search.perform(searchConfig, shouldJump, jumpBackwards);
+    const search = () => this.#search.perform(searchConfig, shouldJump, jumpBackwards);
     if (this.contentSet) {
       search();
     } else {
