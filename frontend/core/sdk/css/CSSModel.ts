@@ -332,6 +332,31 @@ export class CSSModel extends SDKModel<EventTypes> {
 
   // Edits. They are announced, and can be undone, only once the backend has confirmed them.
 
+  /**
+   * Announces the edit that `send` has made, if any. Nothing else is edited, undone or redone meanwhile. Consecutive minor
+   * changes and the major one after them are one step to undo.
+   */
+  async applyEdit(
+    styleSheetId: string,
+    majorChange: boolean,
+    send: () => Promise<StyleSheetEdit | null>,
+  ): Promise<StyleSheetEdit | null> {
+    try {
+      const sendInOrder = async () => {
+        await this.ensureOriginalStyleSheetText(styleSheetId);
+        return await send();
+      };
+      const edit = await DOMModelUndoStack.instance().edit(this.#domModel, !majorChange, sendInOrder, Boolean);
+      if (edit) {
+        this.fireStyleSheetChanged(styleSheetId, edit);
+      }
+      return edit;
+    } catch (error) {
+      console.error(error);
+      return null;
+    }
+  }
+
   /** `send` returns the backend's description of the edited piece, or nothing if the backend refused the edit. */
   async #edit<Payload extends object>(
     styleSheetId: string,
@@ -340,21 +365,11 @@ export class CSSModel extends SDKModel<EventTypes> {
     majorChange: boolean,
     send: (place: {styleSheetId: string; range: SerializedRange}) => Promise<Payload | undefined>,
   ): Promise<Payload | null> {
-    try {
-      const sendInOrder = async () => {
-        await this.ensureOriginalStyleSheetText(styleSheetId);
-        return await send({styleSheetId, range: range.serializeToObject()});
-      };
-      const payload = await DOMModelUndoStack.instance().edit(this.#domModel, !majorChange, sendInOrder, Boolean);
-      if (!payload) {
-        return null;
-      }
-      this.fireStyleSheetChanged(styleSheetId, new StyleSheetEdit(styleSheetId, range, text, payload));
-      return payload;
-    } catch (error) {
-      console.error(error);
-      return null;
-    }
+    const edit = await this.applyEdit(styleSheetId, majorChange, async () => {
+      const payload = await send({styleSheetId, range: range.serializeToObject()});
+      return payload ? new StyleSheetEdit(styleSheetId, range, text, payload, {isMinor: !majorChange}) : null;
+    });
+    return edit && (edit.payload as Payload);
   }
 
   /** Edits the text in front of a block: a selector, a name, a key or a condition. */
@@ -368,12 +383,19 @@ export class CSSModel extends SDKModel<EventTypes> {
     return (await this.#edit(styleSheetId, range, text, true, send)) !== null;
   }
 
+  /** Replaces a block of declarations that the page has reported with this range. */
   async setStyleText(styleSheetId: string, range: TextRange, text: string, majorChange: boolean): Promise<boolean> {
-    const style = await this.#edit(styleSheetId, range, text, majorChange, async place => {
-      const {styles} = await this.agent.invoke_setStyleTexts({edits: [{...place, text}]});
-      return styles?.length === 1 ? styles[0] : undefined;
-    });
+    const style = await this.#edit(styleSheetId, range, text, majorChange, place => this.sendStyleText(place, text));
     return style !== null;
+  }
+
+  /** The backend's description of the new block; undefined if it refused the text or doesn't know the range. */
+  async sendStyleText(
+    place: {styleSheetId: string; range: SerializedRange},
+    text: string,
+  ): Promise<Protocol.CSS.CSSStyle | undefined> {
+    const {styles} = await this.agent.invoke_setStyleTexts({edits: [{...place, text}]});
+    return styles?.length === 1 ? styles[0] : undefined;
   }
 
   setSelectorText(styleSheetId: string, range: TextRange, text: string): Promise<boolean> {

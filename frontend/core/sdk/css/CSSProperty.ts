@@ -1,5 +1,4 @@
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
-import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {experiments} from '#core/root/Runtime.ts';
@@ -203,26 +202,13 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
       }
     }
     if (overwrite && text === this.propertyText) {
-      style.cssModel().domModel().markUndoableState(!majorChange);
+      if (majorChange) {
+        style.keepMinorChanges();
+      }
       return true;
     }
-
-    const {cssText = '', range} = style;
-    const indentation = cssText
-      ? CSSProperty.detectIndentation(cssText)
-      : moduleSetting<string>('text-editor-indent').get();
-    const endIndentation = cssText ? indentation.slice(0, range.endColumn) : '';
     // Adjacent declarations may lack their semicolons. Formatting removes the superfluous ones.
-    const edited = new Text(cssText).replaceRange(
-      this.range.relativeTo(range.startLine, range.startColumn),
-      `;${text};`,
-    );
-    let formatted = formatStyle(edited, indentation, endIndentation);
-    // Next to a nested rule, the white space is outside the style. Adding it again would insert another line with every
-    // edit.
-    formatted = /^\S/.test(cssText) ? formatted.trimStart() : formatted;
-    formatted = /\S$/.test(cssText) ? formatted.trimEnd() : formatted;
-    return style.setText(formatted, majorChange);
+    return style.setText(style.textAfterEdit(this.range, `;${text};`), majorChange);
   }
 
   /** Keeps `!important`. */

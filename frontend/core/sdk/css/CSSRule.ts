@@ -86,4 +86,9 @@ export class CSSRule {
   isKeyframeRule(): boolean {
     return false;
   }
+
+  /** Whether other rules can be nested in it. */
+  isStyleRule(): boolean {
+    return false;
+  }
 }

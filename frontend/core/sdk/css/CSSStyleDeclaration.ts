@@ -1,4 +1,6 @@
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {Text} from '#models/text_utils/Text.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
@@ -6,7 +8,9 @@ import {cssMetadata} from './CSSMetadata.ts';
 import type {CSSModel} from './CSSModel.ts';
 import {CSSProperty} from './CSSProperty.ts';
 import type {CSSRule} from './CSSRule.ts';
-import type {StyleSheetEdit} from './StyleSheetEdit.ts';
+import {formatStyle} from './formatStyle.ts';
+import {StyleSheetEdit} from './StyleSheetEdit.ts';
+import {writeDeclarations} from './writeDeclarations.ts';
 
 export const Type = Object.freeze({
   Regular: 'Regular',
@@ -19,7 +23,17 @@ export const Type = Object.freeze({
 });
 export type Type = (typeof Type)[keyof typeof Type];
 
-/** One block of declarations. It also decides which of them are active within the block. */
+/** A block as it was before its minor changes, and the range that they have changed. */
+interface Original {
+  range: TextRange;
+  readonly text: string;
+  readonly payload: Protocol.CSS.CSSStyle;
+}
+
+/**
+ * One block of declarations, without the nested rules around it. It also decides which of them are active within the
+ * block.
+ */
 export class CSSStyleDeclaration {
   readonly #cssModel: CSSModel;
   readonly #animationName: string | undefined;
@@ -29,6 +43,10 @@ export class CSSStyleDeclaration {
   /** Null for a style that isn't in a style sheet. */
   range: TextRange | null = null;
   cssText: string | undefined;
+  #payload!: Protocol.CSS.CSSStyle;
+  #original: Original | null = null;
+  /** The block's last text with anything in it, which shows how it is laid out. */
+  #sample: string | undefined;
   #properties: CSSProperty[] = [];
   #leadingProperties: CSSProperty[] = [];
   #activeProperties = new Map<string, CSSProperty>();
@@ -47,14 +65,25 @@ export class CSSStyleDeclaration {
     this.#reinitialize(payload);
   }
 
-  #reinitialize({styleSheetId, range, cssText, cssProperties, shorthandEntries}: Protocol.CSS.CSSStyle): void {
+  #reinitialize(payload: Protocol.CSS.CSSStyle): void {
+    const {styleSheetId, range, cssText, cssProperties, shorthandEntries} = payload;
+    const hasSource = Boolean(cssText && range);
+    const reported = cssProperties.filter(each => !hasSource || each.range);
+    this.#payload = payload;
     this.styleSheetId = styleSheetId;
     this.range = range ? TextRange.fromObject(range) : null;
     this.cssText = cssText;
+    if (cssText && !reported.length && cssText.includes('{')) {
+      // For a rule with nothing but nested rules, the page reports the whole body. Its own block is the empty one before
+      // them.
+      this.range &&= this.range.collapseToStart();
+      this.cssText = '';
+      this.#sample = `${/^\s*/.exec(cssText)![0]};`;
+    } else if (cssText?.trim()) {
+      this.#sample = cssText;
+    }
 
-    const hasSource = Boolean(cssText && range);
-    const reported = cssProperties.filter(payload => !hasSource || payload.range);
-    const properties = reported.map((payload, index) => CSSProperty.parsePayload(this, index, payload));
+    const properties = reported.map((each, index) => CSSProperty.parsePayload(this, index, each));
     if (hasSource) {
       for (const longhand of properties.flatMap(property => property.getLonghandProperties())) {
         longhand.index = properties.push(longhand) - 1;
@@ -93,14 +122,17 @@ export class CSSStyleDeclaration {
       return;
     }
     if (edit.oldRange.equal(range)) {
+      if (edit.isMinor) {
+        this.#original ??= {range, text: this.cssText ?? '', payload: this.#payload};
+        this.#original.range = edit.resize(this.#original.range);
+      } else {
+        this.#original = null;
+      }
       this.#reinitialize(edit.payload as Protocol.CSS.CSSStyle);
       return;
     }
-    // A nested rule was edited. Its text has to be updated here, too, or the next edit of this style would restore the
-    // old text.
-    if (this.cssText && !range.follows(edit.oldRange) && !edit.oldRange.follows(range)) {
-      const inside = edit.oldRange.relativeTo(range.startLine, range.startColumn);
-      this.cssText = new Text(this.cssText).replaceRange(inside, edit.newText);
+    if (this.#original) {
+      this.#original.range = edit.move(this.#original.range);
     }
     this.range = edit.move(range);
     for (const property of this.#properties) {
@@ -163,11 +195,70 @@ export class CSSStyleDeclaration {
     return new CSSProperty(this, index, {name: '', value: '', text: '', range});
   }
 
-  /** Returns false for a style without source, or if the page refuses the text. */
+  /** The block's text after a piece of it was replaced, laid out as before. */
+  textAfterEdit(piece: TextRange, replacement: string): string {
+    const {range, cssText = ''} = this;
+    const sample = this.#sample;
+    const indentation = sample
+      ? CSSProperty.detectIndentation(sample)
+      : CSSProperty.detectIndentation(cssText) + moduleSetting<string>('text-editor-indent').get();
+    const endIndentation = sample ? indentation.slice(0, range!.endColumn) : CSSProperty.detectIndentation(cssText);
+    const edited = cssText
+      ? new Text(cssText).replaceRange(piece.relativeTo(range!.startLine, range!.startColumn), replacement)
+      : /^\s*/.exec(sample ?? '')![0] + replacement;
+    const formatted = formatStyle(edited, indentation, endIndentation);
+    if (!sample || /^\s/.test(sample)) {
+      return sample && /\S$/.test(sample) ? formatted.trimEnd() : formatted;
+    }
+    // A block that starts with its first declaration also ends with the last one. White space belongs to it only if the
+    // semicolon is missing.
+    const margin = /[^;\s](\s+)$/.exec(sample)?.[1];
+    return margin ? formatted.trim().replace(/;$/, margin) : formatted.trim();
+  }
+
+  /**
+   * Replaces the block. Minor changes are previews: they can be taken back with `revert`, and otherwise belong to the next
+   * major one. Returns false for a style without source, or if the page refuses the text.
+   */
   async setText(text: string, majorChange: boolean): Promise<boolean> {
-    return this.range && this.styleSheetId
-      ? this.#cssModel.setStyleText(this.styleSheetId, this.range, text, majorChange)
-      : false;
+    if (!this.range || !this.styleSheetId) {
+      return false;
+    }
+    if (text === this.cssText) {
+      if (majorChange) {
+        this.keepMinorChanges();
+      }
+      return true;
+    }
+    if (text === this.#original?.text) {
+      return await this.revert();
+    }
+    return await writeDeclarations(this, text, majorChange);
+  }
+
+  /** Makes the minor changes so far a step that can be undone. */
+  keepMinorChanges(): void {
+    this.#original = null;
+    this.#cssModel.domModel().markUndoableState();
+  }
+
+  /** Takes back the minor changes, with nothing left to undo. */
+  async revert(): Promise<boolean> {
+    const original = this.#original;
+    const {styleSheetId} = this;
+    if (!original || !styleSheetId) {
+      return true;
+    }
+    this.#original = null;
+    if (!(await DOMModelUndoStack.instance().revertMinorChanges(this.#cssModel.domModel()))) {
+      return await this.setText(original.text, true);
+    }
+    this.range = original.range;
+    this.#cssModel.fireStyleSheetChanged(
+      styleSheetId,
+      new StyleSheetEdit(styleSheetId, original.range, original.text, movedTo(original.range, original.payload)),
+    );
+    return true;
   }
 
   insertPropertyAt(index: number, name: string, value: string, callback?: (success: boolean) => void): void {
@@ -177,6 +268,15 @@ export class CSSStyleDeclaration {
   appendProperty(name: string, value: string, callback?: (success: boolean) => void): void {
     this.insertPropertyAt(this.#properties.length, name, value, callback);
   }
+}
+
+/** The description of a style that now starts with this range. */
+function movedTo({startLine, startColumn}: TextRange, style: Protocol.CSS.CSSStyle): Protocol.CSS.CSSStyle {
+  const start = style.range!;
+  const move = (range: Protocol.CSS.SourceRange): TextRange =>
+    TextRange.fromObject(range).relativeTo(start.startLine, start.startColumn).relativeFrom(startLine, startColumn);
+  const cssProperties = style.cssProperties.map(each => ({...each, range: each.range && move(each.range)}));
+  return {...style, range: move(start), cssProperties};
 }
 
 /**

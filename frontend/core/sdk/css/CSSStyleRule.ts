@@ -48,6 +48,10 @@ export class CSSStyleRule extends CSSRule {
     });
   }
 
+  override isStyleRule(): boolean {
+    return true;
+  }
+
   reinitializeSelectors({selectors}: Protocol.CSS.SelectorList): void {
     this.selectors = selectors.map(selector => new CSSValue(selector));
   }

@@ -71,20 +71,15 @@ export class DOMModelUndoStack {
     return this.#operations.run(() => this.#closeMinorChanges());
   }
 
-  /**
-   * Forgets the minor changes since the last state, which the caller has reverted by writing the old text. The backend
-   * drops style-sheet edits that cancel out, but keeps such edits of a style attribute.
-   */
-  dropMinorChanges(model: DOMModel, {ofAttribute}: {ofAttribute: boolean}): Promise<void> {
+  /** Takes back the minor changes since the last state. Returns false if there are none, or the page can't undo them. */
+  revertMinorChanges(model: DOMModel): Promise<boolean> {
     return this.#operations.run(async () => {
       if (this.#modelWithMinorChange !== model) {
-        return;
+        return false;
       }
       this.#modelWithMinorChange = null;
       this.#stack.length = --this.#index;
-      if (ofAttribute) {
-        await this.#undo(model);
-      }
+      return await this.#undo(model);
     });
   }
 
@@ -97,9 +92,9 @@ export class DOMModelUndoStack {
     });
   }
 
-  async #undo(model: DOMModel): Promise<void> {
+  #undo(model: DOMModel): Promise<boolean> {
     this.#withoutMark.add(model);
-    await this.#follow(model, model.getAgent().invoke_undo());
+    return this.#follow(model, model.getAgent().invoke_undo());
   }
 
   redo(): Promise<void> {
@@ -113,10 +108,12 @@ export class DOMModelUndoStack {
   }
 
   /** A backend drops its whole history if the page has changed so much that a step has failed. */
-  async #follow(model: DOMModel, step: Promise<Protocol.ProtocolResponseWithError>): Promise<void> {
-    if (!isAccepted(await step)) {
+  async #follow(model: DOMModel, step: Promise<Protocol.ProtocolResponseWithError>): Promise<boolean> {
+    const isDone = isAccepted(await step);
+    if (!isDone) {
       this.dispose(model);
     }
+    return isDone;
   }
 
   /** Forgets the states of a model, as when its document is gone. */

@@ -182,8 +182,7 @@ export class MetricsSidebarPane extends ElementsSidebarPane {
       return;
     }
     const inlineStyle = async () => (await node.domModel().cssModel().getInlineStyles(node.id))?.inlineStyle;
-    /** The inline style before the first step; undefined while nothing has been written. */
-    let originalText: string | undefined;
+    let hasWritten = false;
 
     // Writes run one after the other, each from the page's current style: a held key is faster than the page.
     const write = (text: string, commit: boolean): Promise<void> =>
@@ -193,8 +192,8 @@ export class MetricsSidebarPane extends ElementsSidebarPane {
         if (!inline || value === null) {
           return;
         }
-        if (originalText === undefined) {
-          originalText = inline.cssText ?? '';
+        if (!hasWritten) {
+          hasWritten = true;
           await DOMModelUndoStack.instance().closeMinorChanges();
         }
         const existing = inline
@@ -208,8 +207,8 @@ export class MetricsSidebarPane extends ElementsSidebarPane {
       });
     const revert = (): Promise<void> =>
       this.#writes.run(async () => {
-        if (originalText !== undefined && (await (await inlineStyle())?.setText(originalText, false))) {
-          await DOMModelUndoStack.instance().dropMinorChanges(node.domModel(), {ofAttribute: true});
+        if (hasWritten) {
+          await DOMModelUndoStack.instance().revertMinorChanges(node.domModel());
         }
       });
     const end = (lastWrite: Promise<void>): void => {

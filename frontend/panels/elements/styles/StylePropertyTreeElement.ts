@@ -515,11 +515,7 @@ export class StylePropertyTreeElement extends TreeElement {
 
   async toggleDisabled(disabled: boolean): Promise<void> {
     if (this.editable() && !this.#postpone(row => void row.toggleDisabled(disabled))) {
-      const {property} = this;
-      if (!(await this.#section.changeStyle(() => property.setDisabled(disabled)))) {
-        if (disabled) {
-          await this.parentPane().runUserOperation(() => this.writer.emptyNestedBlock(property.disabledText()));
-        }
+      if (!(await this.#section.changeStyle(() => this.property.setDisabled(disabled)))) {
         this.parentPane().rebuildWhenIdle();
       }
     }

@@ -362,11 +362,12 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
         section.styleSheetEdited(edit);
       }
     }
-    // A sheet that is written as a whole during an operation of ours is reported without an edit.
-    const id = edit?.styleSheetId ?? (this.#operationCount && data && 'styleSheetId' in data ? data.styleSheetId : '');
-    const header = this.cssModel()?.styleSheetHeaderForId(id);
+    const header = edit && this.cssModel()?.styleSheetHeaderForId(edit.styleSheetId);
     if (header) {
       this.#editedSheets.add(header);
+    }
+    if (edit?.isWhole) {
+      this.#rebuildsWhenIdle = true;
     }
     if (edit && !this.#operationCount) {
       // Another pane has made the edit.

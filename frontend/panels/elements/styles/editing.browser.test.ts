@@ -385,14 +385,13 @@ test('a rule that another inspector has changed is shown as it is once an edit i
 test('the only declaration of a nested block can be disabled, enabled, removed and brought back', async () => {
   const sheet = (block: string): string => `.a { top: 0; @media all { ${block} } }`;
   const {row, pane, expectSheet, undo} = await openStylePanes(sheet('left: 1px;'));
-  // Without the mouse, below which the tooltip of a selector may come to lie.
-  const toggle = (): void => row('left').listItemElement.querySelector<HTMLElement>('input.enabled-button')!.click();
-  toggle();
-  await expectSheet(sheet('& { /* left: 1px; */ }'));
+  const toggle = () => userEvent.click(row('left').listItemElement.querySelector('input')!);
+  await toggle();
+  await expectSheet(sheet('/* left: 1px; */'));
   await expect.poll(() => row('left')?.property.disabled).toBe(true);
   expect(await pane.getFormattedChanges()).toContain('/* left: 1px; */');
-  toggle();
-  await expectSheet(sheet('& {left: 1px;}'));
+  await toggle();
+  await expectSheet(sheet('left: 1px;'));
   await pane.rebuildAfter(undo);
   await pane.rebuildAfter(undo);
   await expectSheet(sheet('left: 1px;'));
@@ -400,6 +399,47 @@ test('the only declaration of a nested block can be disabled, enabled, removed a
   await userEvent.keyboard('{Backspace}{Enter}');
   await expectSheet(sheet(''));
   await expect.poll(() => row('left')).toBeUndefined();
+});
+
+test('declarations beside nested rules are written where they stand, marked if invalid, and brought back', async () => {
+  const rules = [
+    '#t { & b { top: 0 } }',
+    '.a { & b { top: 0 } order: 1 }',
+    'p{order:2;@media all{width:1px;height:2px}}',
+  ];
+  const {page, pane, section, row, rows, expectSheet, undo} = await openStylePanes(rules.join('\n'));
+  const states = [rules];
+  const expectRule = async (index: number, text: string): Promise<void> => {
+    states.push(states.at(-1)!.with(index, text));
+    await expectSheet(states.at(-1)!.join('\n'));
+    await userEvent.keyboard('{Escape}');
+    await expect.poll(() => pane.isEditingStyle).toBe(false);
+    await pane.updateComplete;
+  };
+  section('#t').element.focus();
+  await userEvent.keyboard('order: 3; left: 4px{Enter}');
+  states.push(states[0].with(0, '#t {order: 3; & b { top: 0 } }'));
+  await expectRule(0, '#t {order: 3;left: 4px; & b { top: 0 } }');
+
+  const value = (text: string) => rows().find(({property}) => property.value === text)!;
+  await userEvent.click(value('1').valueElement);
+  await userEvent.keyboard('1pxx{Enter}');
+  await expectRule(1, '.a { & b { top: 0 } order: 1pxx }');
+  await expect.poll(() => value('1pxx')?.property.parsedOk).toBe(false);
+
+  await userEvent.click(row('width').valueElement);
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.poll(() => page.evaluate('getComputedStyle(t).width')).toBe('2px');
+  await userEvent.keyboard('{Escape}');
+  await expectSheet(states.at(-1)!.join('\n'));
+  await userEvent.click(row('width').valueElement);
+  await userEvent.keyboard('{ArrowUp}{Enter}');
+  await expectRule(2, 'p{order:2;@media all{ width: 2px;height:2px}}');
+
+  for (const state of states.slice(0, -1).reverse()) {
+    await pane.rebuildAfter(undo);
+    await expectSheet(state.join('\n'));
+  }
 });
 
 test('each popover editor previews; Escape restores, Enter is one undo step, and no change writes nothing', async () => {

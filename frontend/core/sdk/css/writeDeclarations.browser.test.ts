@@ -1,0 +1,107 @@
+import {beforeEach, expect, test, vi} from 'vitest';
+import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {Text} from '#models/text_utils/Text.ts';
+import {nodeOf} from '#testing/domNodes.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
+import type {CSSProperty} from './CSSProperty.ts';
+import type {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
+
+beforeEach(() => {
+  createSettings({'text-editor-indent': '  '});
+  registerModels();
+  DOMModelUndoStack.instance({forceNew: true});
+});
+
+type Pick = <T>(list: readonly T[]) => T;
+
+function createPick(seed: number): Pick {
+  let state = seed;
+  return list => {
+    state = (state * 16807) % 2147483647;
+    return list[state % list.length];
+  };
+}
+
+/** The body of a rule. Each declaration has a number of its own, by which a wrong one would show. */
+function createBody(pick: Pick, nextNumber: () => number, blank: string, depth = 0): string {
+  const declaration = (): string => `${pick(['top', 'width', 'order', '--p'])}:${blank}${nextNumber()}px;`;
+  const piece = pick([
+    () => '',
+    declaration,
+    declaration,
+    () => `/* ${declaration()} */`,
+    () => `${pick(['& b', '&.x', '@media all'])}${blank}{${createBody(pick, nextNumber, blank, depth + 1)}}`,
+  ]);
+  const pieces = Array.from({length: pick([1, 2, 3, 4])}, () => (depth < 3 ? piece() : declaration()));
+  return blank + pieces.join(blank) + blank;
+}
+
+/** A text without the white space and semicolons that an edit may change. */
+const essence = (css: string): string =>
+  css
+    .replace(/\s+/g, '')
+    .replace(/;+/g, ';')
+    .replace(/(?<=[{}]|\*\/);|;(?=\}|\/\*)/g, '');
+
+/** The rules that the page has, and those that it would read from the sheet's text. */
+const RULES = `[document.styleSheets[0], new CSSStyleSheet()].map(sheet => {
+  sheet.ownerNode ?? sheet.replaceSync(TEXT);
+  return [...sheet.cssRules].map(rule => rule.cssText).join('\\n');
+})`;
+
+test('random edits among nested rules change what they should, in text and page, and can be taken back', async () => {
+  const {target, page} = await attachToPage({
+    'index.html': '<!doctype html><link rel="stylesheet" href="a.css"><p id="t" class="x"><b>text</b></p>',
+    'a.css': 'p {}',
+  });
+  const node = await nodeOf(target, 't');
+  const model = node.domModel().cssModel();
+  const [{id}] = await vi.waitUntil(() => model.styleSheetHeaders().length && model.styleSheetHeaders());
+  const readText = async (): Promise<string> => (await model.getStyleSheetText(id))!;
+  const fetchStyles = async (): Promise<CSSStyleDeclaration[]> =>
+    (await model.getMatchedStyles(node.id))!.nodeStyles().filter(({parentRule, range}) => parentRule && range);
+  let styles: CSSStyleDeclaration[] = [];
+  model.addEventListener('StyleSheetChanged', ({data: {edit}}) => {
+    for (const style of edit ? styles : []) {
+      style.parentRule!.rebase(edit!);
+    }
+  });
+
+  for (let seed = 1; seed <= 15; seed++) {
+    const pick = createPick(seed * 1000);
+    let count = 0;
+    const blank = pick(['', ' ', '\n']);
+    const createRule = (): string => `${pick(['p', '.x'])}${blank}{${createBody(pick, () => ++count, blank)}}`;
+    const texts = [createRule() + blank + createRule()];
+    await model.setStyleSheetText(id, texts[0], true);
+    for (let step = 0; step < 4; step++) {
+      styles = await fetchStyles();
+      const style = pick(styles);
+      const old = texts.at(-1)!;
+      const index = pick([...style.leadingProperties().keys(), style.leadingProperties().length]);
+      const find = (): CSSProperty => style.leadingProperties()[index] ?? style.newBlankProperty(index);
+      const {name, text = '', range, disabled} = find();
+      const toggled = disabled ? text.slice(2, -2) : `/* ${text} */`;
+      const newText = pick(name ? ['', toggled, toggled, `${name}: 7px;`, `${name}: 7pxx;`] : ['left: 7px;', 'x: y;']);
+      const message = `${JSON.stringify(old)}: ${JSON.stringify(text)} becomes ${JSON.stringify(newText)}`;
+
+      await find().setText('left: 8px;', false, Boolean(name));
+      await style.revert();
+      expect(await readText(), message).toBe(old);
+      expect(await find().setText(newText, true, Boolean(name)), message).toBe(true);
+      const current = await readText();
+      expect(essence(current), message).toBe(essence(new Text(old).replaceRange(range!, `;${newText};`)));
+      const [inPage, inText] = await page.evaluate(RULES.replace('TEXT', () => JSON.stringify(current)));
+      expect(inPage, message).toBe(inText);
+      if (current !== old) {
+        texts.push(current);
+      }
+    }
+    for (const text of texts.slice(0, -1).reverse()) {
+      await DOMModelUndoStack.instance().undo();
+      expect(await readText(), texts.join('\n\n')).toBe(text);
+    }
+  }
+});
