@@ -1,6 +1,7 @@
 import {colorsNamed} from 'culori';
 import {describe, expect, it} from 'vitest';
 import * as Color from './Color.ts';
+import {COLOR_SPACES} from './ColorFormat.ts';
 import {
   blendColors,
   contrastRatio,
@@ -33,7 +34,8 @@ describe('reading a colour', () => {
     ['rgb(none 2 3)', 'Legacy', 'rgb(0 2 3)'],
     ['hsl(0.5turn 50% 50%)', 'HSL', 'hsl(180deg 50% 50%)'],
     ['hsla(-90, 50%, 50%, 25%)', 'HSL', 'hsl(270deg 50% 50% / 25%)'],
-    ['hwb(100grad 10% 20%)', 'HWB', 'hwb(90deg 10% 20%)'],
+    ['hsl(120 50 50)', 'HSL', 'hsl(120deg 50% 50%)'],
+    ['hwb(100grad 10% 20)', 'HWB', 'hwb(90deg 10% 20%)'],
     ['lab(50% 20 none)', 'Lab', 'lab(50 20 0)'],
     ['LCH(50 50% 0.5turn / .2)', 'LCH', 'lch(50 75 180 / 0.2)'],
     ['oklab(50% 100% -0.1)', 'Oklab', 'oklab(0.5 0.4 -0.1)'],
@@ -59,6 +61,7 @@ describe('reading a colour', () => {
     'rgb(1 2 3 / 0.5 / 0.5)',
     'hwb(1, 2%, 3%)',
     'hsl(10px 50% 50%)',
+    'hsl(10, 50, 50)',
     'lab(1 2 3 / red)',
     'color(srgb 1 1 1 1)',
     'color(srgb / 0.5 0.6)',
@@ -89,12 +92,12 @@ describe('converting a colour', () => {
     ['white', 'hsl', 'hsl(0deg 0% 100%)'],
     ['lab(100 0 0)', 'hsl', 'hsl(0deg 0% 100%)'],
     ['lab(100 0 0)', 'hwb', 'hwb(0deg 100% 0%)'],
-    ['rebeccapurple', 'oklch', 'oklch(0.44 0.16 303.37)'],
-    ['rebeccapurple', 'lab', 'lab(32 38.42 -47.69)'],
-    ['lab(50 20 30)', 'lch', 'lch(50 36.06 56.31)'],
-    ['lime', 'display-p3', 'color(display-p3 0.46 0.99 0.3)'],
-    ['lime', 'xyz', 'color(xyz 0.36 0.72 0.12)'],
-    ['lime', 'xyz-d50', 'color(xyz-d50 0.39 0.72 0.1)'],
+    ['rebeccapurple', 'oklch', 'oklch(0.440272 0.160296 303.373)'],
+    ['rebeccapurple', 'lab', 'lab(32.393 38.423 -47.691)'],
+    ['lab(50 20 30)', 'lch', 'lch(50 36.056 56.31)'],
+    ['lime', 'display-p3', 'color(display-p3 0.458402 0.985265 0.298295)'],
+    ['lime', 'xyz', 'color(xyz 0.357584 0.715169 0.119195)'],
+    ['lime', 'xyz-d50', 'color(xyz-d50 0.385152 0.716887 0.097081)'],
     ['lab(50 0 0 / 0.5)', 'hex', '#777777'],
     ['rgb(1 2 3 / 0.5)', 'hex', '#01020380'],
   ])('%s as %s', (text, format, expected) => {
@@ -120,9 +123,24 @@ describe('converting a colour', () => {
   });
 });
 
+it('reads back as the same sRGB colour in every notation, also near black, white and grey', () => {
+  const channels = [0, 1, 8, 127, 128, 210, 254, 255];
+  const colors = channels.flatMap(r => channels.flatMap(g => channels.map(b => [r, g, b, (r + 3 * g + 7 * b) % 256])));
+  const formats = ['hsl', 'hwb', 'lab', 'lch', 'oklab', 'oklch', 'rgba', ...COLOR_SPACES] as const;
+  for (const [r, g, b, alpha] of colors) {
+    const original = Color.Legacy.fromRGBA([r, g, b, alpha / 255]).asString('hexa');
+    // Each notation is made from the text of the one before.
+    let text = original;
+    for (const format of formats) {
+      text = parsed(text).asString(format);
+      expect(parsed(text).asString('hexa'), text).toBe(original);
+    }
+  }
+});
+
 it('a colour without a hue has none in any format', () => {
   const lch = new Color.LCH(50, 0.005, 120);
-  expect([lch.h, lch.isHuePowerless(), new Color.Lab(0.5, 10, 10).a]).toEqual([0, true, 0]);
+  expect([lch.h, lch.isHuePowerless(), new Color.Oklch(0.5, 0.00005, 120).h]).toEqual([0, true, 0]);
   const {h, w, b} = new Color.HWB(0.3, 0.6, 0.6);
   expect([h, w, b]).toEqual([0, 0.5, 0.5]);
 });

@@ -26,7 +26,9 @@ export function parse(text: string): ColorValue | null {
     return ColorFunction.fromSpec(text, argumentText);
   }
   const parts = splitArguments(argumentText, /^(rgb|hsl)/.test(name));
-  if (!parts) {
+  // Between commas, the sign of a percentage is required.
+  const lacksSign = /^hsla?\(.*,/.test(lower.trim()) && !parts?.slice(1, 3).every(part => part.endsWith('%'));
+  if (!parts || lacksSign) {
     return null;
   }
   switch (name) {

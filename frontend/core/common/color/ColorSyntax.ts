@@ -20,9 +20,9 @@ export function readNumberOrPercentage(text: string, whole = 1, scale = 1): numb
   return token?.unit === '' ? token.value / scale : null;
 }
 
-/** Gives a fraction. */
+/** Gives a fraction. The sign is optional. */
 export function readPercentage(text: string): number | null {
-  return text === 'none' || text.endsWith('%') ? readNumberOrPercentage(text) : null;
+  return readNumberOrPercentage(text, 1, 100);
 }
 
 /** Gives degrees. */

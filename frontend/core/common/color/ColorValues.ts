@@ -24,6 +24,8 @@ import {parseHueNumeric, readAngle, readNumberOrPercentage, readPercentage} from
 import {blendColors} from './ColorUtils.ts';
 
 const EPSILON = 0.01;
+/** Less than any difference between two sRGB colours, but more than the errors of a conversion. */
+const NEGLIGIBLE = 1e-6;
 
 /** Two absent values are near each other; an absent and a present one never are. */
 function isNear(a: number | null, b: number | null, epsilon = EPSILON): boolean {
@@ -32,12 +34,6 @@ function isNear(a: number | null, b: number | null, epsilon = EPSILON): boolean 
 
 function clamp(value: number, min = 0, max = 1): number {
   return Math.min(Math.max(value, min), max);
-}
-
-/** Whether a lightness leaves no room for any colour. */
-function isBlackOrWhite(lightness: number, white: number): boolean {
-  const epsilon = white === 1 ? EPSILON : 1;
-  return isNear(lightness, 0, epsilon) || isNear(lightness, white, epsilon);
 }
 
 const to255 = (fraction: number): number => Math.round(255 * fraction);
@@ -63,6 +59,8 @@ abstract class StoredColor implements ColorValue {
   abstract isGamutClipped(): boolean;
   /** The three components as they are stored. */
   protected abstract components(): Triple;
+  /** The components as the notation writes them, exactly enough to give the same sRGB colour again. */
+  protected abstract write(components: Triple): string[];
   protected abstract stringify(components: Triple): string;
   protected abstract toXyzd50(): Triple;
 
@@ -127,6 +125,10 @@ abstract class StoredColor implements ColorValue {
     return format ? this.as(format).asString() : this.stringify(this.components());
   }
 
+  writtenComponents(): string[] {
+    return this.write(this.components());
+  }
+
   getAuthoredText(): string | null {
     return this.#authoredText;
   }
@@ -155,16 +157,28 @@ abstract class StoredColor implements ColorValue {
   }
 }
 
+/**
+ * The precisions let a colour pass through any number of notations and stay the same. Two decimals suffice for the
+ * percentages of sRGB.
+ */
 const number = stringifyWithPrecision;
+const coordinate = (value: number): string => number(value, 3);
+const fraction = (value: number): string => number(value, 6);
+
+/** Rounded, but still the same one of 256 values. */
+export function roundAlpha(alpha: number): number {
+  const [short, long] = [2, 3].map(precision => Number(alpha.toFixed(precision)));
+  return to255(short) === to255(alpha) ? short : long;
+}
 
 /** Adds the alpha as the newer notations write it, unless the colour is opaque. */
 function withAlpha(text: string, alpha: number | null): string {
-  return alpha === null || isNear(alpha, 1) ? `${text})` : `${text} / ${number(alpha)})`;
+  return alpha === null || to255(alpha) === 255 ? `${text})` : `${text} / ${roundAlpha(alpha)})`;
 }
 
 /** The older notations write the alpha in percent, however near it is to 1. */
 function withAlphaInPercent(text: string, alpha: number | null): string {
-  return alpha === null || alpha === 1 ? `${text})` : `${text} / ${number(100 * alpha)}%)`;
+  return alpha === null || alpha === 1 ? `${text})` : `${text} / ${number(100 * roundAlpha(alpha))}%)`;
 }
 
 /** Lightness and two coordinates of opposite colours. */
@@ -177,13 +191,16 @@ abstract class LabColor extends StoredColor {
     super(raw, alpha, authoredText);
     const [l, a, b] = raw;
     this.l = clamp(l, 0, white);
-    const isGrey = isBlackOrWhite(this.l, white);
-    this.a = isGrey ? 0 : a;
-    this.b = isGrey ? 0 : b;
+    this.a = a;
+    this.b = b;
   }
 
   isGamutClipped(): boolean {
     return false;
+  }
+
+  protected stringify(components: Triple): string {
+    return withAlpha(`${this.format()}(${this.write(components).join(' ')}`, this.alpha);
   }
 
   protected components(): Triple {
@@ -196,23 +213,28 @@ abstract class LchColor extends StoredColor {
   readonly l: number;
   readonly c: number;
   readonly h: number;
+  readonly #isGrey: boolean;
 
   constructor(white: number, raw: Triple, alpha?: number | null, authoredText?: string | null) {
     super(raw, alpha, authoredText);
     const [l, c, h] = raw;
     this.l = clamp(l, 0, white);
-    const chroma = isBlackOrWhite(this.l, white) ? 0 : c;
-    this.c = Math.max(chroma, 0);
-    this.h = isNear(chroma, 0) ? 0 : normalizeHue(h);
+    this.c = Math.max(c, 0);
+    this.#isGrey = this.c < EPSILON * (white / 100);
+    this.h = this.#isGrey ? 0 : normalizeHue(h);
   }
 
   /** True for greys, whose hue says nothing. */
   isHuePowerless(): boolean {
-    return isNear(this.c, 0);
+    return this.#isGrey;
   }
 
   isGamutClipped(): boolean {
     return false;
+  }
+
+  protected stringify(components: Triple): string {
+    return withAlpha(`${this.format()}(${this.write(components).join(' ')}`, this.alpha);
   }
 
   protected components(): Triple {
@@ -253,8 +275,8 @@ export class Lab extends LabColor {
     return new Lab(this.l, this.a, this.b, alpha);
   }
 
-  protected stringify([l, a, b]: Triple): string {
-    return withAlpha(`lab(${number(l, 0)} ${number(a)} ${number(b)}`, this.alpha);
+  protected write(components: Triple): string[] {
+    return components.map(coordinate);
   }
 
   protected toXyzd50(): Triple {
@@ -288,8 +310,8 @@ export class LCH extends LchColor {
     return new LCH(this.l, this.c, this.h, alpha);
   }
 
-  protected stringify([l, c, h]: Triple): string {
-    return withAlpha(`lch(${number(l, 0)} ${number(c)} ${number(h)}`, this.alpha);
+  protected write(components: Triple): string[] {
+    return components.map(coordinate);
   }
 
   protected toXyzd50(): Triple {
@@ -323,8 +345,8 @@ export class Oklab extends LabColor {
     return new Oklab(this.l, this.a, this.b, alpha);
   }
 
-  protected stringify([l, a, b]: Triple): string {
-    return withAlpha(`oklab(${number(l)} ${number(a)} ${number(b)}`, this.alpha);
+  protected write(components: Triple): string[] {
+    return components.map(fraction);
   }
 
   protected toXyzd50(): Triple {
@@ -350,8 +372,8 @@ export class Oklch extends LchColor {
     return new Oklch(this.l, this.c, this.h, alpha);
   }
 
-  protected stringify([l, c, h]: Triple): string {
-    return withAlpha(`oklch(${number(l)} ${number(c)} ${number(h)}`, this.alpha);
+  protected write([l, c, h]: Triple): string[] {
+    return [fraction(l), fraction(c), coordinate(h)];
   }
 
   protected toXyzd50(): Triple {
@@ -431,8 +453,12 @@ export class ColorFunction extends StoredColor {
     return [this.p0, this.p1, this.p2];
   }
 
-  protected stringify([p0, p1, p2]: Triple): string {
-    return withAlpha(`color(${this.colorSpace} ${number(p0)} ${number(p1)} ${number(p2)}`, this.alpha);
+  protected write(components: Triple): string[] {
+    return components.map(fraction);
+  }
+
+  protected stringify(components: Triple): string {
+    return withAlpha(`color(${this.colorSpace} ${this.write(components).join(' ')}`, this.alpha);
   }
 
   protected toXyzd50(): Triple {
@@ -474,8 +500,8 @@ export class HSL extends SrgbColor {
   ) {
     super(raw, alpha, authoredText);
     this.l = clamp(l);
-    this.s = isBlackOrWhite(this.l, 1) ? 0 : clamp(s);
-    this.h = isNear(this.s, 0) ? 0 : normalizeHue(360 * h) / 360;
+    this.s = Math.min(this.l, 1 - this.l) < NEGLIGIBLE ? 0 : clamp(s);
+    this.h = this.s < NEGLIGIBLE ? 0 : normalizeHue(360 * h) / 360;
   }
 
   static fromSpec(spec: readonly string[], text: string): HSL | null {
@@ -513,8 +539,12 @@ export class HSL extends SrgbColor {
     return [this.h, this.s, this.l];
   }
 
-  protected stringify([h, s, l]: Triple): string {
-    return withAlphaInPercent(`hsl(${number(360 * h)}deg ${number(100 * s)}% ${number(100 * l)}%`, this.alpha);
+  protected write([h, s, l]: Triple): string[] {
+    return [`${number(360 * h)}deg`, `${number(100 * s)}%`, `${number(100 * l)}%`];
+  }
+
+  protected stringify(components: Triple): string {
+    return withAlphaInPercent(`hsl(${this.write(components).join(' ')}`, this.alpha);
   }
 
   protected toSrgb(): Triple {
@@ -538,7 +568,7 @@ export class HWB extends SrgbColor {
   ) {
     super(raw, alpha, authoredText);
     const [white, black] = [clamp(w), clamp(b)];
-    const isGrey = 1 - (white + black) <= EPSILON;
+    const isGrey = 1 - (white + black) < NEGLIGIBLE;
     this.h = isGrey ? 0 : normalizeHue(360 * h) / 360;
     this.b = isGrey ? 1 / (1 + white / black) : black;
     this.w = isGrey ? 1 - this.b : white;
@@ -575,8 +605,12 @@ export class HWB extends SrgbColor {
     return [this.h, this.w, this.b];
   }
 
-  protected stringify([h, w, b]: Triple): string {
-    return withAlphaInPercent(`hwb(${number(360 * h)}deg ${number(100 * w)}% ${number(100 * b)}%`, this.alpha);
+  protected write([h, w, b]: Triple): string[] {
+    return [`${number(360 * h)}deg`, `${number(100 * w)}%`, `${number(100 * b)}%`];
+  }
+
+  protected stringify(components: Triple): string {
+    return withAlphaInPercent(`hwb(${this.write(components).join(' ')}`, this.alpha);
   }
 
   protected toSrgb(): Triple {
@@ -730,7 +764,11 @@ export class Legacy extends SrgbColor {
       const values = this.hasAlpha() ? [...scaled, to255(alpha)] : scaled;
       return `#${values.map(value => value.toString(16).padStart(2, '0')).join('')}`;
     }
-    return `rgb(${scaled.join(' ')}${alpha === 1 ? '' : ` / ${Math.round(100 * alpha)}%`})`;
+    return withAlphaInPercent(`rgb(${this.write(channels).join(' ')}`, alpha);
+  }
+
+  protected write(channels: Triple): string[] {
+    return channels.map(channel => `${to255(channel)}`);
   }
 
   protected toSrgb(): Triple {
