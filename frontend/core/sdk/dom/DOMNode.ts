@@ -610,8 +610,9 @@ export class DOMNode {
   async #edit(
     send: () => Promise<Protocol.ProtocolResponseWithError & {nodeId?: Protocol.DOM.NodeId}>,
     callback?: NodeEditCallback,
+    majorChange = true,
   ): Promise<string | null> {
-    const response = await DOMModelUndoStack.instance().edit(this.#domModel, false, send, isAccepted);
+    const response = await DOMModelUndoStack.instance().edit(this.#domModel, !majorChange, send, isAccepted);
     const error = response.getError() ?? null;
     callback?.(error, this.#domModel.nodeForId(response.nodeId));
     return error;
@@ -634,8 +635,10 @@ export class DOMNode {
     void this.setAttributeValuePromise(name, value).then(callback);
   }
 
-  setAttributeValuePromise(name: string, value: string): Promise<string | null> {
-    return this.#edit(() => this.#agent.invoke_setAttributeValue({nodeId: this.id, name, value}));
+  /** A minor change is a preview, which the next major one includes. */
+  setAttributeValuePromise(name: string, value: string, majorChange = true): Promise<string | null> {
+    const send = () => this.#agent.invoke_setAttributeValue({nodeId: this.id, name, value});
+    return this.#edit(send, undefined, majorChange);
   }
 
   removeAttribute(name: string): Promise<string | null> {

@@ -3,6 +3,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {isEscKey} from '#core/platform/KeyboardUtilities.ts';
 import {caseInsensetiveComparator} from '#core/platform/StringUtilities.ts';
 import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
+import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -27,15 +28,18 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** Whether each class is on. One that is switched off stays, so that it can be switched on again. */
 const classStates = new WeakMap<DOMNode, Map<string, boolean>>();
 
+const attributeOf = (node: DOMNode): string => node.getAttribute('class') ?? '';
+
 function nodeClasses(node: DOMNode): Map<string, boolean> {
   if (!classStates.has(node)) {
-    const names = (node.getAttribute('class') ?? '').split(/\s/).filter(Boolean);
+    const names = attributeOf(node).split(/\s/).filter(Boolean);
     classStates.set(node, new Map(names.map(name => [name, true])));
   }
   return classStates.get(node)!;
 }
 
 const splitTextIntoClasses = (text: string): string[] => text.split(/[,\s]/).filter(Boolean);
+const joinClasses = (names: Iterable<string>): string => [...new Set(names)].sort().join(' ');
 
 function selectedElement(): DOMNode | null {
   const element = Context.instance().flavor(DOMNode)?.enclosingElementOrSelf();
@@ -96,7 +100,9 @@ export class ClassesPaneWidget extends Widget {
   readonly #prompt = new ClassNamePrompt();
   readonly #list: HTMLElement;
   readonly #throttler = new Throttler(0);
-  readonly #pendingClasses = new Map<DOMNode, string>();
+  readonly #pendingClasses = new Map<DOMNode, {text: string; isPreview: boolean}>();
+  /** The attribute before the classes that are being typed. */
+  #beforePreview: {node: DOMNode; text: string} | null = null;
   /** The attribute value that the pane last wrote to each node. Any other value was set by somebody else. */
   readonly #written = new WeakMap<DOMNode, string>();
   readonly #onToggled: (isAnyEnabled: boolean) => void;
@@ -156,7 +162,7 @@ export class ClassesPaneWidget extends Widget {
   }
 
   #onAttributeChanged({node, name}: {node: DOMNode; name: string}): void {
-    if (name === 'class' && this.#written.get(node) !== (node.getAttribute('class') ?? '')) {
+    if (name === 'class' && this.#written.get(node) !== attributeOf(node)) {
       this.#written.delete(node);
       classStates.delete(node);
       if (node === this.#node) {
@@ -201,18 +207,39 @@ export class ClassesPaneWidget extends Widget {
       return;
     }
     const enabled = [...nodeClasses(node)].filter(([, isOn]) => isOn).map(([name]) => name);
-    const names = new Set([...enabled, ...splitTextIntoClasses(this.#prompt.textWithCurrentSuggestion())]);
-    this.#pendingClasses.set(node, [...names].sort().join(' '));
+    const typed = splitTextIntoClasses(this.#prompt.textWithCurrentSuggestion());
+    this.#pendingClasses.set(node, {text: joinClasses([...enabled, ...typed]), isPreview: typed.length > 0});
     void this.#throttler.schedule(() => this.#flushPendingClasses());
   }
 
   async #flushPendingClasses(): Promise<void> {
-    const writes = [...this.#pendingClasses].map(([node, text]) => {
-      this.#written.set(node, text);
-      return text === (node.getAttribute('class') ?? '') ? null : node.setAttributeValuePromise('class', text);
-    });
+    const pending = [...this.#pendingClasses];
     this.#pendingClasses.clear();
-    await Promise.all(writes);
+    for (const [node, {text, isPreview}] of pending) {
+      await this.#write(node, text, isPreview);
+    }
+  }
+
+  /** All previews and the classes that are added in the end are one step to undo. */
+  async #write(node: DOMNode, text: string, isPreview: boolean): Promise<void> {
+    const stack = DOMModelUndoStack.instance();
+    if (isPreview && !this.#beforePreview) {
+      this.#beforePreview = {node, text: attributeOf(node)};
+      await stack.closeMinorChanges();
+    }
+    const before = this.#beforePreview?.node === node ? this.#beforePreview.text : null;
+    this.#beforePreview = isPreview ? this.#beforePreview : null;
+    if (!isPreview && before !== null && joinClasses(splitTextIntoClasses(before)) === text) {
+      this.#written.set(node, before);
+      await stack.revertMinorChanges(node.domModel());
+      return;
+    }
+    this.#written.set(node, text);
+    if (text !== attributeOf(node)) {
+      await node.setAttributeValuePromise('class', text, !isPreview);
+    } else if (!isPreview) {
+      await stack.closeMinorChanges();
+    }
   }
 }
 
