@@ -35,7 +35,7 @@ export class SectionHeader {
   readonly selectorElement = this.element.createChild('span', 'selector');
   readonly #section: StylePropertiesSection;
   readonly #openBrace = this.element.createChild('span', 'sidebar-pane-open-brace');
-  readonly #tooltips = this.element.createChild('span');
+  readonly #tooltips = this.element.createChild('span', 'specificity-tooltips');
   /** Shown beside a text that the page has refused. */
   #refusalMark: HTMLElement | null = null;
 

@@ -118,7 +118,6 @@ test('an edit that begins before an undo is shown waits for it, with what is typ
       '',
       before.replace('top: 1px;', '/* top: 1px; */'),
     ],
-    // Without the mouse, which would open the selector's tooltip over the rows.
     [async () => section('.a').header.selectorElement.click(), 'p{Enter}', before.replace('.a', 'p')],
   ];
   for (const [start, keys, result] of begin) {
@@ -495,6 +494,15 @@ test("another unit that an angle's swatch shows is written when its clock closes
   await userEvent.click(swatch);
   await userEvent.keyboard('{Escape}');
   await expectSheet(rule('rotate: 50grad;'));
+});
+
+test("the tooltip of a selector doesn't hide the declarations below", async () => {
+  const {row, section, expectSheet} = await openStylePanes(rule('top: 0;', 'left: 0;'));
+  await userEvent.hover(section('.a').header.selectorElement);
+  const tooltip = await vi.waitUntil(() => deepQuery(section('.a').header.element, ':popover-open')[0]);
+  expect(tooltip.getBoundingClientRect().bottom).toBeLessThan(row('top').listItemElement.getBoundingClientRect().top);
+  await userEvent.click(row('top').listItemElement.querySelector('input')!);
+  await expectSheet(rule('/* top: 0; */', 'left: 0;'));
 });
 
 test('a click on a swatch edits no text, whatever was clicked before', async () => {
