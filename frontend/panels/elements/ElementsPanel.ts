@@ -108,7 +108,7 @@ export class ElementsPanel extends Panel {
     for (const setting of [showUserAgentShadowSetting(), showCommentsSetting()]) {
       setting.addChangeListener(() => {
         for (const outline of this.#outlines.keys()) {
-          outline.update();
+          outline.updateShownNodes();
         }
       });
     }

@@ -95,6 +95,7 @@ export class DeclarationEditor {
     } else if (key === 'Tab') {
       void this.#commit(shiftKey ? 'backward' : 'forward');
     } else if ((key === 'Enter' && !shiftKey) || (key === ' ' && this.#isName)) {
+      this.#row.awaitsColon = key === ' ';
       void this.#commit('forward');
     } else if (
       key === 'Backspace' &&
@@ -111,8 +112,9 @@ export class DeclarationEditor {
   }
 
   #onKeyPress(event: KeyboardEvent): void {
-    if (!this.#isName && event.key === ':' && !this.#original.name.startsWith('--') && this.#isNothingTyped()) {
-      // The colon of "top : 0": the blank has already moved to this value.
+    const {awaitsColon} = this.#row;
+    this.#row.awaitsColon = false;
+    if (!this.#isName && event.key === ':' && awaitsColon) {
       event.consume(true);
       return;
     }

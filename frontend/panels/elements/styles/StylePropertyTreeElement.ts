@@ -50,6 +50,8 @@ export class StylePropertyTreeElement extends TreeElement {
   readonly writer: DeclarationWriter;
   /** Each write creates new declaration objects, so this is replaced afterwards. */
   property: CSSProperty;
+  /** Whether a blank has ended the name, as in "top : 0". Its colon is still to come then. */
+  awaitsColon = false;
   nameElement!: HTMLElement;
   valueElement!: HTMLElement;
   readonly #section: StylePropertiesSection;

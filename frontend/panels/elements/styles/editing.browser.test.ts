@@ -55,8 +55,8 @@ test('declarations are changed, stepped, added with completion, disabled and rem
 test('declarations are typed in a row, with blanks around colons and semicolons', async () => {
   const {row, expectSheet, expectEditing} = await openStylePanes(rule('top: 1px;', 'left: 1px;'));
   await userEvent.click(row('top').valueElement);
-  await userEvent.keyboard('2px; right: 3px; order : 4 ; --b: {{a;b}; --s: :hover{Enter}');
-  await expectSheet(rule('top: 2px;', 'right: 3px;', 'order: 4;', '--b: {a;b};', '--s: :hover;'));
+  await userEvent.keyboard('2px; right: 3px; order : 4 ; --b: {{a;b}; --s: :hover; --c : 5{Enter}');
+  await expectSheet(rule('top: 2px;', 'right: 3px;', 'order: 4;', '--b: {a;b};', '--s: :hover;', '--c: 5;'));
   await expectEditing('');
 });
 

@@ -445,6 +445,22 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     }
   }
 
+  /** Follows the settings for what is shown. Rows stay as they were opened. */
+  updateShownNodes(): void {
+    const update = (row: TreeElement): void => {
+      if (row instanceof ElementsTreeElement && !row.isClosingTag()) {
+        this.#updateModifiedParentNode(row);
+        this.#staleRows.add(row);
+        this.#unseenRows.observe(row.listItemElement);
+      }
+      row.children().forEach(update);
+    };
+    if (!this.#includeRoot) {
+      this.#updateTopRows();
+    }
+    update(this.rootElement());
+  }
+
   runPendingUpdates(): void {
     if (this.#records.size) {
       this.updateModifiedNodes();
