@@ -1,6 +1,5 @@
 import {Mutex} from '#core/common/async/Mutex.ts';
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
-import {Linkifier} from '#core/common/registration/Linkifier.ts';
 import {isUnderTest} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
@@ -38,8 +37,8 @@ const EMULATION_SETTLES = 500;
 const WORLD_NAME = 'RorEzuvu Performance Metrics';
 
 export interface NodeRef {
+  /** Replaced when the mirror of the document is. */
   node: DOMNode;
-  link: Node;
 }
 
 export interface LiveInteraction {
@@ -307,7 +306,7 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
     const object = result && target.model(RuntimeModel)?.createRemoteObject(result);
     try {
       const node = object && (await target.model(DOMModel)?.pushObjectAsNodeToFrontend(object));
-      return node ? {node, link: await Linkifier.linkify(node)} : undefined;
+      return node ? {node} : undefined;
     } catch {
       return undefined;
     } finally {
@@ -333,7 +332,7 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
     for (const ref of refs) {
       const node = nodes.get(ref.node.backendNodeId());
       if (node) {
-        Object.assign(ref, {node, link: await Linkifier.linkify(node)});
+        ref.node = node;
       }
     }
     this.#announce();

@@ -435,6 +435,30 @@ describe('the list', () => {
     expect(otherElements.filter(element => element.isConnected)).toEqual([]);
   });
 
+  it('leaves a text that is being edited in a row as it is, wherever the list goes', async () => {
+    const shown = await showConsole();
+    fill(shown, 100);
+    await settled(shown, 100);
+    const {viewport} = shown.view;
+    const field = viewport.renderedItems.at(-2)!.element().appendChild(document.createElement('input'));
+    field.focus();
+    await userEvent.keyboard('half');
+    fill(shown, 200);
+    await settled(shown, 300);
+    expect(isAtEnd(shown)).toBe(false);
+    await scrollThrough(shown, 'bottom');
+    await scrollThrough(shown, 'top');
+    const isInView = () => field.getBoundingClientRect().top < viewport.element.getBoundingClientRect().bottom;
+    expect(isInView()).toBe(false);
+    await userEvent.keyboard(' typed');
+    expect(field.value).toBe('half typed');
+    // Typing leads back to the field.
+    await expect.poll(isInView).toBe(true);
+    field.blur();
+    await scrollThrough(shown, 'bottom');
+    expect(field.isConnected).toBe(false);
+  });
+
   it('is walked by keys', async () => {
     const shown = await showConsole();
     fill(shown, 40);

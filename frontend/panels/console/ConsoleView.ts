@@ -31,6 +31,7 @@ import {ConsoleViewFilter} from './filter/ConsoleViewFilter.ts';
 import {ConsoleSearch} from './list/ConsoleSearch.ts';
 import {ConsoleViewport, type ConsoleViewportSource} from './list/ConsoleViewport.ts';
 import {MessageList, type MessageListOwner} from './list/MessageList.ts';
+import {NextDrawing} from './list/NextDrawing.ts';
 import {RowVisibility} from './list/RowVisibility.ts';
 import type {ConsolePrompt} from './prompt/ConsolePrompt.ts';
 import {PromptArea} from './prompt/PromptArea.ts';
@@ -57,13 +58,6 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** After the pointer was released, the list keeps its position this long, in milliseconds. */
 const SCROLL_SETTLES_AFTER = 200;
-/** With more new rows than this at once, only some intermediate states are drawn. */
-const FLOOD = 50;
-/** In milliseconds. */
-const FLOOD_INTERVAL = 250;
-/** After each refresh, handling messages gets this many times as long as drawing took, up to `LONGEST_PAUSE`. */
-const TIME_FOR_MESSAGES = 2;
-const LONGEST_PAUSE = 500;
 /** In milliseconds. */
 const LONGEST_WAIT_FOR_EDITORS = 2000;
 const SCROLL_KEYS: ReadonlySet<string> = new Set(['PageUp', 'PageDown', 'Home', 'End', 'ArrowUp', 'ArrowDown', ' ']);
@@ -102,15 +96,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   #isSidebarOpen = false;
   #pendingSidebarMessages: ConsoleViewMessage[] = [];
   #needsFullUpdate = false;
-  #refreshFrame = 0;
-  #newRows = 0;
-  /** `#newRows` one frame earlier. */
-  #formerNewRows = 0;
-  #lastRefresh = 0;
-  /** The duration of the last refresh, including its frame. */
-  #refreshDuration = 0;
-  #muteViewportUpdates = false;
-  #maybeDirtyWhileMuted = false;
+  readonly #nextDrawing = new NextDrawing(rowsRushBy => this.#refreshViewport(rowsRushBy));
   #waitForScrollTimeout = 0;
   #pendingBatchResize = false;
 
@@ -236,7 +222,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
 
   override wasShown(): void {
     super.wasShown();
-    this.#refreshViewport();
+    this.#nextDrawing.drawNow();
   }
 
   override willHide(): void {
@@ -328,8 +314,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     } else {
       this.#needsFullUpdate = true;
     }
-    this.#newRows++;
-    this.scheduleViewportRefresh();
+    this.#nextDrawing.rowAdded();
   }
 
   createViewMessage(message: ConsoleMessage): ConsoleViewMessage {
@@ -480,35 +465,11 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
 
   // ---- Refreshing
 
-  /** Combines many changes into one refresh. Does nothing while the view is hidden. */
-  scheduleViewportRefresh(): void {
-    if (this.#muteViewportUpdates) {
-      this.#maybeDirtyWhileMuted = true;
+  #refreshViewport(rowsRushBy: boolean): void {
+    if (!this.isShowing()) {
       return;
     }
-    this.#refreshFrame ||= requestAnimationFrame(() => {
-      this.#refreshFrame = 0;
-      const isFlood = this.#newRows > FLOOD;
-      const drawingPause = Math.min(this.#refreshDuration * TIME_FOR_MESSAGES, LONGEST_PAUSE);
-      // When no more rows come, the last ones are shown at once.
-      const hasEnded = this.#newRows > 0 && this.#newRows === this.#formerNewRows;
-      this.#formerNewRows = this.#newRows;
-      const pause = hasEnded ? 0 : Math.max(drawingPause, isFlood ? FLOOD_INTERVAL : 0);
-      if (performance.now() - this.#lastRefresh < pause) {
-        this.scheduleViewportRefresh();
-      } else if (this.isShowing()) {
-        this.viewport.rowsRushBy = isFlood;
-        this.#refreshViewport();
-        if (isFlood) {
-          this.scheduleViewportRefresh();
-        }
-      }
-    });
-  }
-
-  #refreshViewport(): void {
-    const start = performance.now();
-    this.#newRows = this.#formerNewRows = 0;
+    this.viewport.rowsRushBy = rowsRushBy;
     if (this.#needsFullUpdate) {
       this.updateMessageList();
     } else {
@@ -516,12 +477,6 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
       this.#toolbar.setHiddenCount(this.#list.hiddenByFilterCount);
       this.search.updateMatchesCount();
     }
-    this.#lastRefresh = performance.now();
-    // Includes layout and painting, which often take longer than the code here.
-    window.setTimeout(() => {
-      this.#lastRefresh = performance.now();
-      this.#refreshDuration = this.#lastRefresh - start;
-    });
   }
 
   /** Called when an object tree inside a row has grown or shrunk. */
@@ -565,14 +520,14 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   }
 
   #muteWhilePressed(): void {
-    this.#muteViewportUpdates = true;
+    this.#nextDrawing.hold();
     this.viewport.setStickToBottom(false);
     window.clearTimeout(this.#waitForScrollTimeout);
     this.#waitForScrollTimeout = 0;
   }
 
   updateStickToBottomOnPointerUp(): void {
-    if (!this.#muteViewportUpdates) {
+    if (!this.#nextDrawing.isHeld) {
       return;
     }
     window.clearTimeout(this.#waitForScrollTimeout);
@@ -588,11 +543,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   #unmute(): void {
     window.clearTimeout(this.#waitForScrollTimeout);
     this.#waitForScrollTimeout = 0;
-    this.#muteViewportUpdates = false;
-    if (this.#maybeDirtyWhileMuted) {
-      this.#maybeDirtyWhileMuted = false;
-      this.scheduleViewportRefresh();
-    }
+    this.#nextDrawing.release();
   }
 
   /** Typing while the messages have the focus goes to the prompt. */
@@ -616,7 +567,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     // When the prompt grows, the list stays at its end.
     if (this.itemCount() && isScrolledToBottom(this.#messagesElement) && !this.viewport.stickToBottom()) {
       this.viewport.setStickToBottom(true);
-      this.scheduleViewportRefresh();
+      this.#nextDrawing.schedule();
     }
     void prompt.requestPreview();
   }

@@ -69,6 +69,12 @@ export class ConsoleViewport {
   readonly #provider: ConsoleViewportSource;
   readonly #selection: RowSelection;
   readonly #rowsOutOfView = new RowsOutOfView<ConsoleViewportRow>();
+  /**
+   * A row outside of the rendered ones in which the user types. It stays in the page, at its place in the list, since an
+   * open editor can't be removed and put back.
+   */
+  #editedRow: ConsoleViewportRow | null = null;
+  #followsAfterEdit = false;
   readonly #observer = new MutationObserver(() => this.refresh());
   /** The rendered rows belong to the previous list. */
   #isNewList = false;
@@ -84,6 +90,7 @@ export class ConsoleViewport {
   constructor(provider: ConsoleViewportSource) {
     this.#provider = provider;
     this.element.style.overflow = 'auto';
+    this.element.style.position = 'relative';
     this.topGapElement = this.#createGap();
     this.#contentElement = this.element.createChild('div');
     this.#contentElement.tabIndex = -1;
@@ -237,6 +244,10 @@ export class ConsoleViewport {
 
   #update(shownRows: readonly ShownRow[]): void {
     this.#observer.disconnect();
+    if (this.#stickToBottom && this.#findEditedRow(this.renderedItems)) {
+      this.#stickToBottom = false;
+      this.#followsAfterEdit = true;
+    }
     if (!this.itemCount) {
       this.#removeAllRows();
       this.#isNewList = false;
@@ -294,13 +305,14 @@ export class ConsoleViewport {
     return Math.ceil((this.visibleHeight() * 1.25) / (averageHeight || this.#provider.minimumRowHeight()));
   }
 
-  /** The visible rows; none while the list sticks to its end. */
+  /** The visible rows, with the edited one first; none while the list sticks to its end. */
   #rowsInView(): ShownRow[] {
     if (this.#stickToBottom || !this.renderedItems.length) {
       return [];
     }
     const {top, bottom} = this.element.getBoundingClientRect();
-    return this.renderedItems
+    return [this.#editedRow ?? [], this.renderedItems]
+      .flat()
       .map(row => ({row, box: row.element().getBoundingClientRect()}))
       .filter(({box}) => box.bottom > top && box.top < bottom)
       .map(({row, box}) => ({row, top: box.top - top}));
@@ -336,6 +348,7 @@ export class ConsoleViewport {
       this.#rowsOutOfView.left(row);
     }
     this.renderedItems = [];
+    this.#editedRow = null;
     this.#contentElement.removeChildren();
     this.#setGaps(0, 0);
     this.firstActiveIndex = -1;
@@ -361,6 +374,7 @@ export class ConsoleViewport {
     }
     const staying = new Set(rows);
     const leaving = this.renderedItems.filter(row => !staying.has(row));
+    const children = this.#withEditedRow(rows, leaving);
     for (const row of leaving) {
       row.willHide();
     }
@@ -380,7 +394,7 @@ export class ConsoleViewport {
 
     const added: ConsoleViewportRow[] = [];
     let next = this.#contentElement.firstChild;
-    for (const row of rows) {
+    for (const row of children) {
       this.#rowsOutOfView.returned(row);
       const element = row.element();
       if (element === next) {
@@ -401,6 +415,40 @@ export class ConsoleViewport {
       this.#contentElement.focus();
     }
     this.#updateFocusedItem();
+  }
+
+  /** The rows to be in the page: the new ones, and before or after them the one that is being edited. */
+  #withEditedRow(rows: readonly ConsoleViewportRow[], leaving: ConsoleViewportRow[]): readonly ConsoleViewportRow[] {
+    const former = this.#editedRow;
+    if (former) {
+      placeAt(former, null);
+      if (!rows.includes(former)) {
+        leaving.push(former);
+      }
+    }
+    this.#editedRow = this.#findEditedRow(leaving);
+    const index = this.#editedRow ? this.#indexOf(this.#editedRow) : -1;
+    if (!this.#editedRow || index === -1) {
+      this.#editedRow = null;
+      return rows;
+    }
+    leaving.splice(leaving.indexOf(this.#editedRow), 1);
+    placeAt(this.#editedRow, this.#offsetOf(index));
+    return index < this.firstActiveIndex ? [this.#editedRow, ...rows] : [...rows, this.#editedRow];
+  }
+
+  #findEditedRow(rows: readonly ConsoleViewportRow[]): ConsoleViewportRow | null {
+    const isEdited = isEditing() && this.#contentElement.hasFocus();
+    return (isEdited && rows.find(row => row.element().hasFocus())) || null;
+  }
+
+  #indexOf(row: ConsoleViewportRow): number {
+    for (let index = 0; index < this.itemCount; index++) {
+      if (this.#provider.itemElement(index) === row) {
+        return index;
+      }
+    }
+    return -1;
   }
 
   renderedElementAt(index: number): HTMLElement | null {
@@ -534,6 +582,10 @@ export class ConsoleViewport {
   }
 
   #onFocusOut(event: FocusEvent): void {
+    if (this.#followsAfterEdit) {
+      this.#followsAfterEdit = false;
+      this.setStickToBottom(isScrolledToBottom(this.element));
+    }
     if (this.#isOutsideViewport(event.relatedTarget)) {
       this.#virtualSelectedIndex = -1;
     }
@@ -588,4 +640,13 @@ export class ConsoleViewport {
     this.#contentElement.tabIndex = this.itemCount && !contentHasFocus ? 0 : -1;
     this.#lastSelectedElement = selected;
   }
+}
+
+/** Takes the row out of the flow and puts it at this distance from the top of the list, or back with null. */
+function placeAt(row: ConsoleViewportRow, top: number | null): void {
+  Object.assign(row.element().style, {
+    position: top === null ? '' : 'absolute',
+    top: top === null ? '' : `${top}px`,
+    width: top === null ? '' : '100%',
+  });
 }

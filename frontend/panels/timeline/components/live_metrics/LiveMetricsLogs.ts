@@ -14,10 +14,11 @@ import {runCSSAnimationOnce} from '#ui/legacy/dom/Animation.ts';
 import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
 import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {VBox, WidgetElement} from '#ui/legacy/widget/Widget.ts';
-import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
+import {html, nothing, render, repeat, type TemplateResult} from '#ui/lit/lit.ts';
 import metricValueStyles from '../metricValue.css?inline';
 import styles from './liveMetrics.css?inline';
 import {wholeMillis} from './MetricCard.ts';
+import {nodeLink} from './nodeLink.ts';
 
 const UIStrings = {
   interactions: 'Interactions',
@@ -33,6 +34,7 @@ const UIStrings = {
   processingDuration: 'Processing duration',
   presentationDelay: 'Presentation delay',
   layoutShiftScore: 'Layout shift score:',
+  showEarlier: '{n, plural, =1 {Show # earlier entry} other {Show # earlier entries}}',
 } as const;
 const str_ = i18n.registerUIStrings('panels/timeline/components/live_metrics/LiveMetricsLogs', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -44,32 +46,68 @@ export function interactionPhases(phases: INPPhaseTimes): Array<[string, Milli]>
   ]);
 }
 
-/** A list that follows its new entries until the user scrolls away from its end. */
-class Log extends VBox {
+/** This many entries are drawn at first, and that many more each time the user asks for earlier ones. */
+const SHOWN_ENTRIES = 200;
+
+/**
+ * A list that follows its new entries until the user scrolls away from its end. A page may shift its layout all day, so
+ * only the latest entries are drawn.
+ */
+class Log<Entry> extends VBox {
+  readonly #idOf: (entry: Entry) => string;
   readonly #list: HTMLElement;
-  #count = 0;
+  #entries: readonly Entry[] = [];
+  #renderEntry: (entry: Entry) => unknown = () => nothing;
+  #shownCount = SHOWN_ENTRIES;
+  #isAtEnd = true;
   #isScrolling = false;
 
-  constructor() {
+  constructor(idOf: (entry: Entry) => string) {
     super(true);
+    this.#idOf = idOf;
     this.registerRequiredCSS(metricValueStyles, styles);
     this.#list = this.contentElement.createChild('ol', 'log');
     this.#list.addEventListener('scrollend', () => (this.#isScrolling = false));
   }
 
-  setEntries(entries: TemplateResult[]): void {
+  setEntries(entries: readonly Entry[], renderEntry: (entry: Entry) => unknown): void {
     const list = this.#list;
     const gap = () => list.scrollHeight - list.clientHeight - list.scrollTop;
-    const follows = entries.length > this.#count && list.checkVisibility() && (this.#isScrolling || gap() <= 1);
-    this.#count = entries.length;
-    render(entries, list);
+    const added = entries.length - this.#entries.length;
+    const isVisible = list.checkVisibility();
+    if (isVisible) {
+      this.#isAtEnd = this.#isScrolling || gap() <= 1;
+    }
+    const follows = added > 0 && isVisible && this.#isAtEnd;
+    // What the user reads after scrolling up stays.
+    this.#shownCount = this.#isAtEnd || added < 0 ? SHOWN_ENTRIES : this.#shownCount + added;
+    this.#entries = entries;
+    this.#renderEntry = renderEntry;
+    this.#render();
     if (follows && gap() > 1) {
       this.#isScrolling = true;
       list.scrollTo({top: list.scrollHeight, behavior: 'smooth'});
     }
   }
 
+  #render(): void {
+    const hiddenCount = Math.max(0, this.#entries.length - this.#shownCount);
+    const showEarlier = (): void => {
+      this.#shownCount += SHOWN_ENTRIES;
+      this.#render();
+    };
+    const button = html`<li class="log-row"><button class="link" @click=${showEarlier}>${i18nString(UIStrings.showEarlier, {n: hiddenCount})}</button></li>`;
+    const shown = this.#entries.slice(hiddenCount);
+    render(html`${hiddenCount ? button : nothing}${repeat(shown, this.#idOf, this.#renderEntry)}`, this.#list);
+  }
+
+  /** Draws the entries if they are among the earlier ones. */
   entriesFor(ids: readonly string[]): HTMLElement[] {
+    const first = this.#entries.findIndex(entry => ids.includes(this.#idOf(entry)));
+    if (first !== -1 && first < this.#entries.length - this.#shownCount) {
+      this.#shownCount = this.#entries.length - first;
+      this.#render();
+    }
     return [...this.#list.querySelectorAll('li')].filter(entry => ids.includes(entry.id));
   }
 }
@@ -85,7 +123,7 @@ function renderInteraction(interaction: LiveInteraction, inp: LiveStatus['inp'])
     <summary class="log-row">
       <b>${interactionType}</b>
       ${inp?.interactionId === interactionId ? html`<span class="chip" title=${i18nString(UIStrings.inpInteraction)}>INP</span>` : nothing}
-      <span class="log-nodes">${nodeRef?.link}</span>
+      <span class="log-nodes">${nodeRef && nodeLink(nodeRef)}</span>
       ${inp && inp.value < duration ? html`<rorezuvu-icon name="info" title=${i18nString(UIStrings.interactionExcluded)}></rorezuvu-icon>` : nothing}
       ${renderMetricValue('timeline.landing.interaction-event-timing', duration, INP_THRESHOLDS, wholeMillis, {dim: true})}
     </summary>
@@ -102,14 +140,17 @@ function renderInteraction(interaction: LiveInteraction, inp: LiveStatus['inp'])
 function renderShift({uniqueLayoutShiftId, score, affectedNodeRefs}: LiveLayoutShift): TemplateResult {
   return html`<li id=${uniqueLayoutShiftId} class="log-row" tabindex="-1">
     <span>${i18nString(UIStrings.layoutShiftScore)} ${renderMetricValue('timeline.landing.layout-shift-event-score', score, CLS_THRESHOLDS, value => value.toFixed(4), {dim: true})}</span>
-    <div class="log-nodes">${affectedNodeRefs.map(({link}) => html`<div>${link}</div>`)}</div>
+    <div class="log-nodes">${affectedNodeRefs.map(ref => html`<div>${nodeLink(ref)}</div>`)}</div>
   </li>`;
 }
 
 /** Every interaction and every layout shift of the page, in two tabs. */
 export class LiveMetricsLogs extends WidgetElement<VBox> {
   readonly #tabs = new TabbedPane();
-  readonly #logs = {interactions: new Log(), 'layout-shifts': new Log()};
+  readonly #logs = {
+    interactions: new Log<LiveInteraction>(({interactionId}) => interactionId),
+    'layout-shifts': new Log<LiveLayoutShift>(({uniqueLayoutShiftId}) => uniqueLayoutShiftId),
+  };
 
   override createWidget(): VBox {
     for (const [id, title] of [
@@ -146,10 +187,8 @@ export class LiveMetricsLogs extends WidgetElement<VBox> {
   }
 
   set status({interactions, layoutShifts, inp}: LiveStatus) {
-    this.#logs.interactions.setEntries(
-      [...interactions.values()].map(interaction => renderInteraction(interaction, inp)),
-    );
-    this.#logs['layout-shifts'].setEntries(layoutShifts.map(renderShift));
+    this.#logs.interactions.setEntries([...interactions.values()], interaction => renderInteraction(interaction, inp));
+    this.#logs['layout-shifts'].setEntries(layoutShifts, renderShift);
   }
 
   /** Does nothing when the entries have been cleared. */

@@ -11,6 +11,7 @@ import {LiveElement} from './LiveElement.ts';
 import {interactionPhases, LiveMetricsLogs} from './LiveMetricsLogs.ts';
 import type {MetricCardData} from './MetricCard.ts';
 import {nextSteps, recordCard} from './NextSteps.ts';
+import {nodeLink} from './nodeLink.ts';
 import './MetricCard.ts';
 
 const UIStrings = {
@@ -95,7 +96,7 @@ export class LiveMetricsView extends LiveElement {
     return this.#card(
       {metric: 'LCP', localValue: lcp?.value, warnings: lcp?.warnings, phases},
       'largest_contentful_paint',
-      extraInfo(i18nString(UIStrings.lcpElement), lcp?.nodeRef?.link),
+      extraInfo(i18nString(UIStrings.lcpElement), lcp?.nodeRef && nodeLink(lcp.nodeRef)),
     );
   }
 
