@@ -121,7 +121,7 @@ export class ReporterConnection {
   #report(record: RuntimeRecord, message: Fields, data: Buffer, body?: Buffer): void {
     const {runtime, requestIds, clock, events: buffer} = record;
     const {type, timestamp, sequence} = message;
-    record.lastSequence = sequence;
+    record.lastSequence = numberOf(sequence) || record.lastSequence;
     if (type === 'runtime.heartbeat' || typeof type !== 'string') {
       return;
     }
@@ -185,7 +185,7 @@ export class ReporterConnection {
         const [code, reason] = REFUSALS[verdict];
         socket.close(code, reason);
       } else if (socket.readyState === socket.OPEN) {
-        this.#welcome(runtimeId, hello, size, message['sequence']);
+        this.#welcome(runtimeId, hello, size, numberOf(message['sequence']));
       }
       socket.resume();
       for (const message of held) {
@@ -208,7 +208,7 @@ export class ReporterConnection {
     return ++this.#hellos > MAX_HELLOS;
   }
 
-  #welcome(runtimeId: string, hello: Fields, size: number, sequence: unknown): void {
+  #welcome(runtimeId: string, hello: Fields, size: number, sequence: number): void {
     const {socket, record: earlier} = this;
     const server = this.#server;
     if (!makeRoom(server.runtimes, runtimeId, size)) {
@@ -219,7 +219,7 @@ export class ReporterConnection {
       earlier.runtime.connected = false; // The connection now speaks for another app.
     }
     const replaced = server.runtimes.get(runtimeId);
-    if (replaced && !replaced.runtime.connected && Number(sequence) <= Number(replaced.lastSequence)) {
+    if (replaced && !replaced.runtime.connected && sequence <= replaced.lastSequence) {
       endWhatIsOpen(server, replaced);
     }
     replaced?.events.beginSession();
@@ -255,14 +255,14 @@ export class ReporterConnection {
   }
 }
 
+const numberOf = (value: unknown): number => (typeof value === 'number' ? value : Number.NaN);
+
 /** The app was started anew, so what its last start has left open can't go on. */
 function endWhatIsOpen({messages, translator, cdp}: RorEzuvuServer, record: RuntimeRecord): void {
   const {runtime, events, clock, disconnectedAt = performance.now()} = record;
   events.endOpen((kind, id) => {
     const [type, payload] =
-      kind === 'websocket'
-        ? ['websocket.closed', {socketId: id}]
-        : ['http.request.failed', {requestId: id, error: 'The app has ended'}];
+      kind === 'websocket' ? ['websocket.closed', {socketId: id}] : ['http.request.abandoned', {requestId: id}];
     const message = {type, timestamp: clock.at(disconnectedAt), payload};
     const entry: Replayable = {
       message: messages.add(Buffer.from(JSON.stringify(message))),

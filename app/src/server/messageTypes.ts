@@ -141,6 +141,14 @@ export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, 
     })),
   ],
   [
+    // Made by the server for requests that were running when their app ended.
+    'http.request.abandoned',
+    network(({requestId}, timestamp) => ({
+      method: 'Network.loadingFailed',
+      params: {requestId, timestamp, type: 'Fetch', errorText: '', canceled: true},
+    })),
+  ],
+  [
     'websocket.created',
     network(({socketId, url, requestHeaders}, timestamp, wallTime) => [
       {method: 'Network.webSocketCreated', params: {requestId: socketId, url, initiator: script}},

@@ -29,8 +29,11 @@ export interface RuntimeRecord {
   socket: WebSocket;
   /** The length of the hello. */
   size: number;
-  /** The number of the last message. An app counts them all, so it begins again when it has ended. */
-  lastSequence?: unknown;
+  /**
+   * The number of the last message; NaN if none had one. An app counts all its messages, so a lower number means that it
+   * was started again.
+   */
+  lastSequence: number;
   /** When the connection ended, in milliseconds since the program's start. */
   disconnectedAt?: number;
   /** This and the following are kept when the app says hello again. */
