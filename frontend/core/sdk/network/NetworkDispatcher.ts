@@ -7,6 +7,7 @@ import type {NetworkDispatcher as ProtocolNetworkDispatcher} from '#core/protoco
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {Cookie} from './Cookie.ts';
 import {ExtraInfoBuilder} from './ExtraInfoBuilder.ts';
+import {isSetCookie} from './headers.ts';
 import {MultitargetNetworkManager} from './MultitargetNetworkManager.ts';
 import type {NetworkManager} from './NetworkManager.ts';
 import {DirectSocketStatus, DirectSocketType, type NameValue, NetworkRequest} from './NetworkRequest.ts';
@@ -252,7 +253,10 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       request.statusText = textOf(response.statusText);
     }
     if (!request.hasExtraResponseInfo() || !keepsFirst) {
-      request.responseHeaders = headers;
+      // Browsers leave the cookies out of the headers of a response that was changed on its way.
+      request.responseHeaders = keepsFirst
+        ? headers
+        : [...headers.filter(header => !isSetCookie(header)), ...request.setCookieHeaders];
     }
     if (response.encodedDataLength >= 0) {
       request.setTransferSize(response.encodedDataLength);

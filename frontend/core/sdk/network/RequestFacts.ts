@@ -44,7 +44,7 @@ export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
   responseHeadersText = '';
   /** The response headers before local overrides. */
   originalResponseHeaders: NameValue[] = [];
-  /** Set-Cookie headers that contain local overrides. */
+  /** The Set-Cookie headers of a response that local overrides may have changed. */
   setCookieHeaders: NameValue[] = [];
   directSocketInfo?: DirectSocketInfo;
 

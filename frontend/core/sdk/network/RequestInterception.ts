@@ -3,6 +3,7 @@ import {parseContentType} from '#core/platform/MimeType.ts';
 import type {FetchApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import {isSetCookie} from './headers.ts';
 import {MultitargetNetworkManager} from './MultitargetNetworkManager.ts';
 import type {NameValue, NetworkRequest} from './NetworkRequest.ts';
 
@@ -74,11 +75,11 @@ export class InterceptedRequest {
 
   #noteOverride(responseHeaders: Protocol.Fetch.HeaderEntry[], isBodyOverridden: boolean): void {
     if (this.networkRequest) {
-      const setCookies = (headers: readonly NameValue[]) => headers.filter(({name}) => name === 'set-cookie');
-      this.networkRequest.setCookieHeaders = InterceptedRequest.mergeSetCookieHeaders(
-        setCookies(this.networkRequest.originalResponseHeaders),
-        setCookies(responseHeaders),
-      );
+      const existing = this.networkRequest.originalResponseHeaders.filter(isSetCookie);
+      const override = responseHeaders.filter(isSetCookie);
+      this.networkRequest.setCookieHeaders = override.length
+        ? InterceptedRequest.mergeSetCookieHeaders(existing, override)
+        : existing;
       this.networkRequest.hasOverriddenContent = isBodyOverridden;
     }
   }

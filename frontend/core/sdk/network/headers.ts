@@ -16,6 +16,10 @@ export function headerValue(headers: readonly NameValue[], name: string): string
   return found.length ? found.map(({value}) => value).join(wanted === 'set-cookie' ? '\n' : ', ') : undefined;
 }
 
+export function isSetCookie({name}: NameValue): boolean {
+  return name.toLowerCase() === 'set-cookie';
+}
+
 export function sortedHeaders(headers: readonly NameValue[]): NameValue[] {
   return [...headers].sort((a, b) => compare(a.name.toLowerCase(), b.name.toLowerCase()));
 }

@@ -113,7 +113,7 @@ export class ResponseHeaderSection extends HTMLElement {
   #loads = 0;
 
   set data({request, toReveal}: HeaderSectionData) {
-    const rows = toResponseRows([...request.sortedResponseHeaders, ...request.setCookieHeaders], toReveal);
+    const rows = toResponseRows(request.sortedResponseHeaders, toReveal);
     explainRefusedCookies(rows, request);
     markOverrides(rows, request.originalResponseHeaders);
     explainBlocking(rows, request);
