@@ -11,8 +11,10 @@ test('what a page has left in the Console and in Network names its own scripts a
   fetch('/stock.json');
   console.error(new Error('No tea'));
 }
-buy();`,
+buy();
+(0, eval)("fetch('/price.json')");`,
     'stock.json': '{}',
+    'price.json': '{}',
     // A new process numbers its scripts from the start.
     'bank.html': Array.from({length: 12}, (_, index) => `<script src="money${index}.js"></script>`).join(''),
     ...Object.fromEntries(Array.from({length: 12}, (_, index) => [`money${index}.js`, '\n\n\n\n\nvoid 0;'])),
@@ -29,8 +31,9 @@ buy();`,
   await target.evaluate(`void setTimeout(() => location.assign('${target.otherOrigin}/bank.html'))`);
   await page.getByText('Navigated to').nth(1).waitFor();
   await showView('network');
-  const request = page.locator('tr', {hasText: 'stock.json'});
-  expect(await request.locator('.initiator-column .rorezuvu-link').textContent()).toMatch(/\/tea\.js:2$/);
+  const initiator = (name: string) => page.locator('tr', {hasText: name}).locator('.initiator-column').textContent();
+  expect(await initiator('stock.json')).toMatch(/\/tea\.js:2/);
+  expect(await initiator('price.json')).toMatch(/^VM\d+:1/);
 
   await showView('console');
   expect(await links()).toEqual(expected);

@@ -176,6 +176,10 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
       fallback.dataset['fallbackAnchor'] = '1';
     }
     const place = {scriptId, url: sourceURL, lineNumber: lineNumber ?? 0, columnNumber};
+    const lostName = nameOfLostScript(owner, place);
+    if (lostName) {
+      return Linkifier.linkifyURL('', {text: lostName, className: options.className});
+    }
     const rawLocation = findRawLocation(owner, place, inlineFrameIndex);
     const pool = rawLocation && this.#poolOf(rawLocation.debuggerModel.target());
     if (!pool) {
@@ -224,6 +228,7 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     }
     const {url, lineNumber, columnNumber} = topFrame;
     const fallback = Linkifier.linkifyURL(url, {
+      text: nameOfLostScript(owner, topFrame),
       lineNumber,
       columnNumber,
       maxLength: this.#maxLength,
@@ -231,8 +236,8 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
       jslogContext: 'script-source-url',
     });
     const target = targetOf(owner);
-    const rawLocations = framesOf(stackTrace).flatMap(frame => findRawLocation(owner, frame) ?? []);
-    const pool = target && rawLocations.length ? this.#poolOf(target) : undefined;
+    const locations = framesOf(stackTrace).map(frame => findRawLocation(owner, frame));
+    const pool = target && locations[0] ? this.#poolOf(target) : undefined;
     if (!target || !pool) {
       return fallback;
     }
@@ -247,7 +252,11 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     this.#adopt(
       link,
       target,
-      DebuggerWorkspaceBinding.instance().createStackTraceTopFrameLiveLocation(rawLocations, update, pool),
+      DebuggerWorkspaceBinding.instance().createStackTraceTopFrameLiveLocation(
+        locations.filter(location => location !== null),
+        update,
+        pool,
+      ),
     );
     return link;
   }
@@ -613,6 +622,12 @@ function findRawLocation(
       ? debuggerModel?.createRawLocationByScriptId(scriptId, lineNumber, columnNumber, inlineFrameIndex)
       : debuggerModel?.createRawLocationByURL(url, lineNumber, columnNumber, inlineFrameIndex, true)) ?? null
   );
+}
+
+/** A script without an address is gone with its page. Undefined for all others. */
+function nameOfLostScript(owner: IdOwner, {scriptId, url, lineNumber}: Place): string | undefined {
+  const isLost = !url && scriptId && owner instanceof IdScope && !owner.isCurrent();
+  return isLost ? `VM${scriptId}:${lineNumber + 1}` : undefined;
 }
 
 function framesOf(stackTrace: Protocol.Runtime.StackTrace): Protocol.Runtime.CallFrame[] {
