@@ -97,3 +97,38 @@ test("the bytes of a program's buffer are read and interpreted, in one tab for a
     .waitFor();
   expect(problems).toEqual([]);
 });
+
+test('a memory that has grown shows its new bytes, and a buffer that was given away shows none', async () => {
+  const program = `globalThis.memory = new WebAssembly.Memory({initial: 1}); globalThis.buffer = new ArrayBuffer(64);
+    setInterval(() => {}, 1000);`;
+  const node = await workbench.startNode(program, {waits: false});
+  const {page, problems} = await workbench.open('js_app', node, {panel: 'console'});
+  await page.locator('#console-prompt .cm-content').click();
+  await page.keyboard.insertText('({memory, buffer})');
+  await page.keyboard.press('Control+Enter');
+  await page.locator('.console-user-command-result .object-properties-section-root-element').click();
+  await page.getByLabel('Open in Memory inspector panel').nth(1).click();
+  await page.getByRole('tab', {name: 'Memory(1)'}).waitFor();
+  const value = page.locator('rorezuvu-linear-memory-inspector-interpreter').getByText('77', {exact: true}).first();
+  expect(await value.isVisible()).toBe(false);
+
+  await node.evaluate('memory.grow(2); new Uint8Array(memory.buffer)[0] = 77');
+  const refresh = page.getByRole('button', {name: 'Refresh'});
+  await refresh.click();
+  await value.waitFor();
+  await page.getByRole('tab', {name: 'Memory(3)'}).waitFor();
+  await page.locator('rorezuvu-linear-memory-inspector-navigator input').fill('0x2FFFF');
+  await page.keyboard.press('Enter');
+  await page
+    .getByText(/^0002FF/)
+    .first()
+    .waitFor();
+
+  await page.getByLabel('Open in Memory inspector panel').nth(0).click();
+  await page.getByRole('tab', {name: 'ArrayBuffer(64)'}).waitFor();
+  await page.getByText('00000000', {exact: true}).first().waitFor();
+  await node.evaluate('void structuredClone(buffer, {transfer: [buffer]})');
+  await refresh.click();
+  await page.getByText('The buffer has no bytes any more').waitFor();
+  expect(problems).toEqual([]);
+});

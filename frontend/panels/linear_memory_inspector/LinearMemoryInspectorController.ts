@@ -2,10 +2,8 @@ import {Console} from '#core/common/events/Console.ts';
 import type {Revealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
-import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
 import type {LinearMemoryInspectable} from '#core/sdk/runtime/LinearMemoryInspectable.ts';
-import {RemoteArrayBuffer} from '#core/sdk/runtime/RemoteArrayBuffer.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ExtensionRemoteObject} from '#models/bindings/languagePluginValues.ts';
@@ -21,18 +19,13 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/linear_memory_inspector/LinearMemoryInspectorController', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-const BUFFER_OF_OBJECT = `function () {
-  const isShared = typeof SharedArrayBuffer !== 'undefined' && this instanceof SharedArrayBuffer;
-  return this instanceof ArrayBuffer || isShared ? this : this.buffer;
-}`;
-
 let instance: LinearMemoryInspectorController | undefined;
 
 /** Finds the buffer behind a value, gives each buffer one tab, and keeps the tabs current while the program runs. */
 export class LinearMemoryInspectorController implements Revealer<LinearMemoryInspectable> {
   readonly #pane = LinearMemoryInspectorPane.instance();
   /** By the id of their tab. */
-  readonly #buffers = new Map<string, RemoteObject>();
+  readonly #memories = new Map<string, RemoteArrayBufferWrapper>();
 
   private constructor() {
     const targetManager = TargetManager.instance();
@@ -46,8 +39,8 @@ export class LinearMemoryInspectorController implements Revealer<LinearMemoryIns
       }
     });
     this.#pane.addEventListener('ViewClosed', ({data: tabId}) => {
-      this.#buffers.get(tabId)?.release();
-      this.#buffers.delete(tabId);
+      this.#memories.get(tabId)?.release();
+      this.#memories.delete(tabId);
     });
   }
 
@@ -61,13 +54,13 @@ export class LinearMemoryInspectorController implements Revealer<LinearMemoryIns
   modelRemoved(runtimeModel: RuntimeModel): void {
     for (const tabId of this.#tabsOf(runtimeModel)) {
       // Delete it first, because closing the tab would try to release the object.
-      this.#buffers.delete(tabId);
+      this.#memories.delete(tabId);
       this.#pane.close(tabId);
     }
   }
 
   #tabsOf(runtimeModel: RuntimeModel): string[] {
-    return [...this.#buffers].filter(([, buffer]) => buffer.runtimeModel() === runtimeModel).map(([tabId]) => tabId);
+    return [...this.#memories].filter(([, memory]) => memory.runtimeModel() === runtimeModel).map(([tabId]) => tabId);
   }
 
   async reveal({object, expression}: LinearMemoryInspectable, omitFocus?: boolean): Promise<void> {
@@ -79,23 +72,21 @@ export class LinearMemoryInspectorController implements Revealer<LinearMemoryIns
       Console.instance().error(i18nString(UIStrings.couldNotOpenLinearMemory));
       return;
     }
-    const buffer = await bufferOf(owner);
-    const {internalProperties} = await buffer.getOwnProperties(false);
-    const internal = (name: string) => internalProperties?.find(property => property.name === name)?.value;
-    const storeId = internal('[[ArrayBufferData]]')?.value;
-    if (storeId === undefined) {
-      throw new Error('Unable to find backing store id for array buffer');
-    }
-    // The store's id is unique only within its process.
-    const tabId = `${buffer.runtimeModel().target().id()}:${storeId}`;
-    const memory = new RemoteArrayBufferWrapper(new RemoteArrayBuffer(buffer));
+    const memory = await RemoteArrayBufferWrapper.create(owner);
     if (!memory.length()) {
+      memory.release();
       Console.instance().error(i18nString(UIStrings.bufferIsEmpty));
       return;
     }
-    if (!this.#buffers.has(tabId)) {
-      this.#pane.create(tabId, (internal('[[WebAssemblyMemory]]') ?? buffer).description ?? '', memory, address);
-      this.#buffers.set(tabId, buffer);
+    // The store's id is unique only within its process.
+    const tabId = `${memory.runtimeModel().target().id()}:${memory.storeId}`;
+    const known = this.#memories.get(tabId);
+    if (known) {
+      memory.release();
+      await known.update();
+    } else {
+      this.#pane.create(tabId, memory, address);
+      this.#memories.set(tabId, memory);
     }
     this.#pane.view(tabId).highlightInfo = extractHighlightInfo(object, expression);
     this.#pane.reveal(tabId, address);
@@ -112,27 +103,10 @@ export class LinearMemoryInspectorController implements Revealer<LinearMemoryIns
       view.highlightInfo =
         current?.type === old?.type && current?.startAddress === old?.startAddress ? current : undefined;
     }
-    if (this.#buffers.has(tabId)) {
+    if (this.#memories.has(tabId)) {
       view.refreshData();
     }
   }
-}
-
-async function bufferOf(object: RemoteObject): Promise<RemoteObject> {
-  const runtimeModel = object.runtimeModel();
-  const response = await runtimeModel
-    .target()
-    .runtimeAgent()
-    .invoke_callFunctionOn({
-      objectId: object.objectId,
-      functionDeclaration: asInspectorScript(BUFFER_OF_OBJECT),
-      silent: true,
-      objectGroup: 'linear-memory-inspector',
-    });
-  if (response.getError()) {
-    throw new Error(`Remote object representing ArrayBuffer could not be retrieved: ${response.getError()}`);
-  }
-  return runtimeModel.createRemoteObject(response.result);
 }
 
 /** Asks the runtime itself; evaluating in the frame would go to the language plugin. */

@@ -64,8 +64,9 @@ export class LinearMemoryInspectorPane extends eventMixin<EventTypes, typeof VBo
     return view;
   }
 
-  create(tabId: string, title: string, memory: RemoteArrayBufferWrapper, address?: number): void {
-    this.#tabs.appendTab(tabId, title, new LinearMemoryInspectorView(memory, address), undefined, false, true);
+  create(tabId: string, memory: RemoteArrayBufferWrapper, address?: number): void {
+    const view = new LinearMemoryInspectorView(memory, address, title => this.#tabs.changeTabTitle(tabId, title));
+    this.#tabs.appendTab(tabId, memory.title(), view, undefined, false, true);
     this.#showTabs(true);
     this.#tabs.selectTab(tabId);
   }
