@@ -1,5 +1,4 @@
 import {Throttler} from '#core/common/async/Throttler.ts';
-import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {completeDeclaration} from './cssText.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
 
@@ -63,9 +62,10 @@ export class DeclarationWriter {
       return;
     }
     if (this.#wasInStyle === null) {
-      void DOMModelUndoStack.instance().closeMinorChanges();
+      // Minor changes of other editors are not part of this edit.
+      style.keepMinorChanges();
+      this.#wasInStyle = this.#isInStyle;
     }
-    this.#wasInStyle ??= this.#isInStyle;
     const expectedGrowth = Number(Boolean(text)) - Number(this.#isInStyle);
     const growth = await this.#measure(() => this.#row.property.setText(text, majorChange, this.#isInStyle));
     // A half-typed text may swallow its neighbours or be ignored, so the style is restored before the next preview.

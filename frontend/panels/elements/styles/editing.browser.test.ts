@@ -3,6 +3,7 @@ import {userEvent} from 'vitest/browser';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
 import {CSSPropertyPrompt} from './CSSPropertyPrompt.ts';
 
@@ -421,23 +422,41 @@ test('declarations beside nested rules are written where they stand, marked if i
   await expectRule(0, '#t {order: 3;left: 4px; & b { top: 0 } }');
 
   const value = (text: string) => rows().find(({property}) => property.value === text)!;
-  await userEvent.click(value('1').valueElement);
+  value('1').startEditingValue();
   await userEvent.keyboard('1pxx{Enter}');
   await expectRule(1, '.a { & b { top: 0 } order: 1pxx }');
   await expect.poll(() => value('1pxx')?.property.parsedOk).toBe(false);
 
-  await userEvent.click(row('width').valueElement);
+  row('width').startEditingValue();
   await userEvent.keyboard('{ArrowUp}');
   await expect.poll(() => page.evaluate('getComputedStyle(t).width')).toBe('2px');
   await userEvent.keyboard('{Escape}');
   await expectSheet(states.at(-1)!.join('\n'));
-  await userEvent.click(row('width').valueElement);
+  row('width').startEditingValue();
   await userEvent.keyboard('{ArrowUp}{Enter}');
   await expectRule(2, 'p{order:2;@media all{ width: 2px;height:2px}}');
 
   for (const state of states.slice(0, -1).reverse()) {
     await pane.rebuildAfter(undo);
     await expectSheet(state.join('\n'));
+  }
+});
+
+test('the file of a document follows the edits of its inline sheets, and previews that are taken back', async () => {
+  const html = (own: string, nested: string): string =>
+    `<!doctype html><link rel="stylesheet" href="a.css"><style>.a{${own};@media all{${nested}}}</style><p id="t" class="a">`;
+  const {page, row} = await openStylePanes('', html('top:1px', 'left:1px').replace(/^.*?(?=<style>)/, ''));
+  const {url} = page;
+  const file = await vi.waitUntil(() => WorkspaceImpl.instance().uiSourceCodeForURL(url as never));
+  for (const [name, keys, text] of [
+    ['top', '{ArrowUp}{Enter}{Escape}', html('top: 2px', 'left:1px')],
+    ['left', '{ArrowUp}{ArrowUp}', html('top: 2px', ' left: 3px;')],
+    ['', '{Escape}', html('top: 2px', 'left:1px')],
+    ['left', '{ArrowUp}{Enter}{Escape}', html('top: 2px', ' left: 2px;')],
+  ]) {
+    row(name)?.startEditingValue();
+    await userEvent.keyboard(keys);
+    await expect.poll(() => file.workingCopy()).toBe(text);
   }
 });
 
