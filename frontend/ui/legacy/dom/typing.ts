@@ -79,7 +79,9 @@ export function guardTyping(): void {
   };
   window.addEventListener('input', continueTyping, true);
   window.addEventListener('keydown', onKeyDown, true);
-  window.addEventListener('pointerdown', onPointerDown, true);
+  window.addEventListener('pointerdown', onPress, true);
+  // Screen readers click without a press.
+  window.addEventListener('click', onPress, true);
 }
 
 function onKeyDown(event: KeyboardEvent): void {
@@ -104,7 +106,10 @@ function onKeyDown(event: KeyboardEvent): void {
   }
 }
 
-function onPointerDown(event: PointerEvent): void {
+function onPress(event: MouseEvent): void {
+  if (!event.isTrusted) {
+    return;
+  }
   lastEvent = event;
   const focused = deepActiveElement(document);
   if (focused && event.composedPath().includes(focused)) {

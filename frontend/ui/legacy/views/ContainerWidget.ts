@@ -1,6 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import type {View} from './View.ts';
 import {materializedWidgetOf, reportFailedView, ViewMaterializer} from './ViewMaterializer.ts';
@@ -15,7 +16,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export class ContainerWidget extends VBox {
   readonly #view: View;
   readonly #materializer: ViewMaterializer;
-  /** What had the focus before the container took it for the view that is still loading. */
+  /** What had the focus when the view was to get it, which was still loading then. */
   #focusedBefore: HTMLElement | null = null;
 
   constructor(view: View) {
@@ -34,23 +35,29 @@ export class ContainerWidget extends VBox {
         this.element.insertBefore(toolbar, this.element.firstChild);
       },
       widget => {
-        const hadFocus = this.element.hasFocus();
+        const before = this.#focusedBefore;
+        const isWaiting = before !== null && before === deepActiveElement(document);
+        const getsFocus = isWaiting || this.element.hasFocus();
+        this.#focusedBefore = null;
         this.setDefaultFocusedElement(null);
         widget.show(this.element);
-        if (hadFocus) {
+        if (getsFocus) {
           widget.focus();
           if (!widget.hasFocus()) {
-            this.#focusedBefore?.focus();
+            before?.focus();
           }
         }
-        this.#focusedBefore = null;
       },
     );
   }
 
   override focus(): void {
     if (!materializedWidgetOf(this.#view) && !this.element.hasFocus()) {
-      this.#focusedBefore = deepActiveElement(this.element.ownerDocument) as HTMLElement | null;
+      this.#focusedBefore = deepActiveElement(document) as HTMLElement | null;
+      if (isEditing()) {
+        // A text keeps the keys until there is another place for them.
+        return;
+      }
     }
     super.focus();
   }

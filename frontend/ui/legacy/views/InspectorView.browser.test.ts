@@ -154,7 +154,7 @@ describe('InspectorView', () => {
     toggle();
     view.showDrawer({focus: true, hasTargetDrawer: false});
     expect([view.drawerVisible(), view.drawerTabbedPane.selectedTabId]).toEqual([true, 'console-view']);
-    expect(view.drawerTabbedPane.hasFocus()).toBe(true);
+    await vi.waitUntil(() => view.drawerTabbedPane.hasFocus());
     toggle();
     expect(deepActiveElement(document)).toBe(before);
     view.closeDrawer();
