@@ -221,6 +221,9 @@ export class ParameterFormatter {
     property: Protocol.Runtime.PropertyPreview,
     propertyPath: readonly Protocol.Runtime.PropertyPreview[],
   ): HTMLElement {
+    if (this.#row.isTextOnly) {
+      return previewTextFormatter.renderPropertyPreviewOrAccessor([property]);
+    }
     if (property.type === 'accessor') {
       return this.formatAsAccessorProperty(
         object,

@@ -5,7 +5,7 @@ import dataGridStyles from '#ui/legacy/components/data_grid/dataGrid.css?inline'
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import objectValueStyles from '#ui/legacy/components/object_ui/objectValue.css?inline';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
-import {toRemoteObject} from '../format/MessageFormatter.ts';
+import {type MessageFormatter, toRemoteObject} from '../format/MessageFormatter.ts';
 import {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 import {exportedText, setExportedText} from './exportedText.ts';
 
@@ -61,16 +61,29 @@ export class ConsoleTableMessageView extends ConsoleViewMessage {
     return this.buildTableMessage();
   }
 
-  buildTableMessage(): HTMLElement {
+  #table(): RemoteObject | null {
     const [parameter] = this.message.parameters ?? [];
-    const table = parameter === undefined ? null : toRemoteObject(parameter, this.message.runtimeModel());
+    return parameter === undefined ? null : toRemoteObject(parameter, this.message.runtimeModel());
+  }
+
+  protected override textOf(formatter: MessageFormatter): string {
+    const table = this.#table();
+    if (!table?.preview) {
+      return super.textOf(formatter);
+    }
+    const {rows, columns} = readRows(formatter, table, table.preview);
+    return rows.length ? `${tableText(rows, columns, cell => cell.textContent)}${table.description ?? ''}` : '';
+  }
+
+  buildTableMessage(): HTMLElement {
+    const table = this.#table();
     if (!table?.preview) {
       return this.buildMessage();
     }
     const element = document.createElement('span');
     element.className = 'source-code';
     this.appendAnchor(element);
-    const {rows, columns} = this.#readRows(table, table.preview);
+    const {rows, columns} = readRows(this.formatter, table, table.preview);
     if (rows.length) {
       this.#dataGrid = createGrid(rows, columns);
     }
@@ -79,7 +92,7 @@ export class ConsoleTableMessageView extends ConsoleViewMessage {
         .createChild('span', 'console-message-text')
         .createChild('div', 'console-message-formatted-table');
       const gridHost = container.createChild('span');
-      setExportedText(gridHost, () => tableText(rows, columns));
+      setExportedText(gridHost, () => tableText(rows, columns, cell => exportedText(cell)));
       const shadowRoot = createShadowRootWithCoreStyles(gridHost, {
         cssFile: [dataGridStyles, objectValueStyles],
       });
@@ -90,34 +103,35 @@ export class ConsoleTableMessageView extends ConsoleViewMessage {
     }
     return element;
   }
+}
 
-  #readRows(
-    table: RemoteObject,
-    preview: Protocol.Runtime.ObjectPreview,
-  ): {rows: TableRow[]; columns: Array<string | symbol>} {
-    const columns = new Set<string | symbol>();
-    const rows: TableRow[] = [];
-    for (const property of preview.properties) {
-      const properties = property.valuePreview?.properties ?? [];
-      const cells: Array<[string | symbol, PropertyPreview, PropertyPreview[]]> = properties.length
-        ? properties.map(cell => [cell.name, cell, [property, cell]])
-        : [[VALUE_COLUMN, property, [property]]];
-      if (!properties.length && property.value === undefined) {
-        continue;
-      }
-      const row: TableRow = {name: property.name, cells: new Map()};
-      rows.push(row);
-      for (const [column, cell, path] of cells) {
-        if (columns.size < MAX_COLUMNS || columns.has(column)) {
-          columns.add(column);
-          const element = this.formatter.parameters.renderPropertyPreviewOrAccessor(table, cell, path);
-          element.classList.add('console-message-nowrap-below');
-          row.cells.set(column, element);
-        }
+function readRows(
+  formatter: MessageFormatter,
+  table: RemoteObject,
+  preview: Protocol.Runtime.ObjectPreview,
+): {rows: TableRow[]; columns: Array<string | symbol>} {
+  const columns = new Set<string | symbol>();
+  const rows: TableRow[] = [];
+  for (const property of preview.properties) {
+    const properties = property.valuePreview?.properties ?? [];
+    const cells: Array<[string | symbol, PropertyPreview, PropertyPreview[]]> = properties.length
+      ? properties.map(cell => [cell.name, cell, [property, cell]])
+      : [[VALUE_COLUMN, property, [property]]];
+    if (!properties.length && property.value === undefined) {
+      continue;
+    }
+    const row: TableRow = {name: property.name, cells: new Map()};
+    rows.push(row);
+    for (const [column, cell, path] of cells) {
+      if (columns.size < MAX_COLUMNS || columns.has(column)) {
+        columns.add(column);
+        const element = formatter.parameters.renderPropertyPreviewOrAccessor(table, cell, path);
+        element.classList.add('console-message-nowrap-below');
+        row.cells.set(column, element);
       }
     }
-    return {rows, columns: [...columns]};
   }
+  return {rows, columns: [...columns]};
 }
 
 function titlesOf(columns: ReadonlyArray<string | symbol>): string[] {
@@ -126,10 +140,14 @@ function titlesOf(columns: ReadonlyArray<string | symbol>): string[] {
 }
 
 /** One line per row, with tabs between the cells. */
-function tableText(rows: readonly TableRow[], columns: ReadonlyArray<string | symbol>): string {
+function tableText(
+  rows: readonly TableRow[],
+  columns: ReadonlyArray<string | symbol>,
+  textOf: (cell: HTMLElement) => string,
+): string {
   const lines = rows.map(({name, cells}) => [
     name,
-    ...columns.map(column => cells.get(column)).map(cell => (cell ? exportedText(cell) : '')),
+    ...columns.map(column => cells.get(column)).map(cell => (cell ? textOf(cell) : '')),
   ]);
   return [titlesOf(columns), ...lines].map(line => `${line.join('\t')}\n`).join('');
 }
@@ -140,5 +158,9 @@ function createGrid(rows: readonly TableRow[], columns: ReadonlyArray<string | s
   grid?.setStriped(true);
   grid?.setFocusable(false);
   grid?.renderInline();
+  // This invisible row repeats the titles, which a search would count twice.
+  for (const cell of grid?.topFillerRowElement().children ?? []) {
+    cell.textContent = '';
+  }
   return grid;
 }

@@ -607,8 +607,13 @@ export class ConsoleViewMessage {
    */
   #texts(): string[] {
     const {message} = this;
-    this.#messageText ??= new MessageFormatter(new RowContext(message)).buildMessageText().textContent;
+    this.#messageText ??= this.textOf(new MessageFormatter(new RowContext(message)));
     return [this.#messageText, ...this.#textsAround()];
+  }
+
+  /** The message's text from a formatter that creates no elements. */
+  protected textOf(formatter: MessageFormatter): string {
+    return formatter.buildMessageText().textContent;
   }
 
   #textsAround(): string[] {

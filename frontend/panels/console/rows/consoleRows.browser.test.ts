@@ -489,8 +489,7 @@ describe('a table', () => {
   const cellsOf = (row: ConsoleViewMessage): string[][] => {
     const lines = find(row, '.console-message-formatted-table > span')?.shadowRoot?.querySelectorAll('tr') ?? [];
     const texts = [...lines].map(line => [...line.querySelectorAll('th, td')].map(cell => cell.textContent).join('|'));
-    // The grid contains the titles twice.
-    return [...new Set(texts)].map(text => text.split('|').slice(0, -1)).filter(cells => cells.some(Boolean));
+    return texts.map(text => text.split('|').slice(0, -1)).filter(cells => cells.some(Boolean));
   };
 
   /** Only `console.table` sends previews of the rows. */
@@ -531,6 +530,18 @@ describe('a table', () => {
     expect(row.toExportString().split('\n')).toEqual(['(index)\tid\tname', "0\t1\t'a'", "1\t\t'b'"]);
   });
 
+  it.each([
+    ['apple', 1],
+    ['price', 1],
+    ['pear', 0],
+  ])('that was never shown is found by the filter and the search: %s', async (word, count) => {
+    const {message} = await logTable('[{name: "apple", price: 3}]');
+    const row = new ConsoleTableMessageView(message, new RequestResolver(), new IssueResolver(), onResize);
+    expect(row.matchesFilterText(word)).toBe(count > 0);
+    row.setSearchRegex(new RegExp(word, 'gi'));
+    expect(row.searchCount()).toBe(count);
+  });
+
   it('has at most 20 columns', async () => {
     const rows = Array.from({length: 5}, (_, row) => Array.from({length: 5}, (_, i) => `k${row}${i}: ${i}`));
     const [titles, ...lines] = cellsOf(await logTable(`[${rows.map(cells => `{${cells}}`)}]`));
@@ -540,11 +551,9 @@ describe('a table', () => {
   it('calls a getter when asked', async () => {
     const object = await engine.value('[{get x() { return "got" }}]');
     const getter = {name: 'x', type: 'accessor'} as const;
-    const cell = new ParameterFormatter(new RowContext(show({}).message)).renderPropertyPreviewOrAccessor(
-      object,
-      getter,
-      [{name: '0', type: 'object'}, getter],
-    );
+    const cell = new ParameterFormatter(
+      new RowContext(show({}).message, onResize, onResize),
+    ).renderPropertyPreviewOrAccessor(object, getter, [{name: '0', type: 'object'}, getter]);
     cell.querySelector('span')!.click();
     await expect.poll(() => cell.textContent).toBe("'got'");
   });

@@ -624,10 +624,10 @@ function findRawLocation(
   );
 }
 
-/** A script without an address is gone with its page. Undefined for all others. */
+/** The name that the file of a script without an address had, before it went with its page. Undefined for all others. */
 function nameOfLostScript(owner: IdOwner, {scriptId, url, lineNumber}: Place): string | undefined {
   const isLost = !url && scriptId && owner instanceof IdScope && !owner.isCurrent();
-  return isLost ? `VM${scriptId}:${lineNumber + 1}` : undefined;
+  return isLost && DebuggerWorkspaceBinding.hasInstance() ? `VM${scriptId}:${lineNumber + 1}` : undefined;
 }
 
 function framesOf(stackTrace: Protocol.Runtime.StackTrace): Protocol.Runtime.CallFrame[] {
