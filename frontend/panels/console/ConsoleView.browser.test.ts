@@ -4,12 +4,14 @@ import {Console} from '#core/common/events/Console.ts';
 import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Runtime} from '#core/root/Runtime.ts';
+import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {ConsoleMessage, type ConsoleMessageDetails, type MessageLevel} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {showConsole} from '#testing/consoleView.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {registerRenderer} from '#ui/legacy/tree/Renderer.ts';
 import {SearchConfig} from '#ui/legacy/views/SearchableView.ts';
 import {ConsoleView} from './ConsoleView.ts';
 import type {ConsoleGroupViewMessage} from './rows/ConsoleGroupViewMessage.ts';
@@ -504,6 +506,34 @@ describe('a search', () => {
     expect(count(shown)).toBe(5);
     shown.view.search.onSearchCanceled();
     expect(shown.view.element.shadowRoot!.querySelector('.highlighted-search-result')).toBeNull();
+  });
+
+  it('finds what is in an element of the page that has never been in view, and so does the filter', async () => {
+    registerRenderer({
+      contextTypes: () => [DOMNode],
+      loadRenderer: async () => ({
+        render: async node => ({
+          node: document.createTextNode(`<p title="${(node as DOMNode).getAttribute('title')}">`),
+          tree: null,
+        }),
+      }),
+    });
+    const shown = await showConsole();
+    const {page: inspected} = await attachToPage({'index.html': '<p title="fresh apples">'});
+    for (let index = 0; index < 300; index++) {
+      shown.log(`entry ${index}`);
+    }
+    await settled(shown, 300);
+    shown.view.viewport.setStickToBottom(false);
+    shown.view.viewport.element.scrollTop = 0;
+    await inspected.evaluate("console.log(document.querySelector('p'))");
+    await settled(shown, 301);
+    search(shown, 'apples');
+    await expect.poll(() => count(shown)).toBe(1);
+    search(shown, 'fresh');
+    expect(count(shown)).toBe(1);
+    shown.view.search.onSearchCanceled();
+    expect(shown.view.itemElement(300)!.matchesFilterText('fresh apples')).toBe(true);
   });
 
   it('begins with the third typed character, or with Enter', async () => {

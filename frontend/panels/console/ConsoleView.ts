@@ -294,6 +294,11 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
 
   addConsoleMessage(message: ConsoleMessage): void {
     const row = this.createViewMessage(message);
+    row.onTextCompleted = () => {
+      this.#visibility.update(row);
+      this.#needsFullUpdate = true;
+      this.#nextDrawing.schedule();
+    };
     const belongsAtEnd = this.#list.add(row);
     if (message.type === FrontendMessageType.Command) {
       void this.prompt.pushHistoryItem(message.messageText);

@@ -101,6 +101,11 @@ export class ConsoleViewMessage {
 
   /** The message's text, built when it is first needed. */
   #messageText: string | null = null;
+  /** Called when a text that was searched has got longer, because the runtime has told more of it. */
+  onTextCompleted: (() => void) | null = null;
+  #awaitsText = false;
+  /** All that the row shows, if elements can't show it at once. */
+  #shownText: string | null = null;
   /** The text of the link, which may name another file than the message. */
   #anchorText = '';
 
@@ -392,6 +397,12 @@ export class ConsoleViewMessage {
   #textChanged(): void {
     this.#messageText = this.toMessageTextString();
     this.updateSearch();
+    if (this.#awaitsText && this.context.isFilled) {
+      this.#awaitsText = false;
+      this.#shownText = this.contentElement().deepTextContent();
+      this.releaseElement();
+      this.onTextCompleted?.();
+    }
   }
 
   updateMessageIcon(): void {
@@ -607,7 +618,14 @@ export class ConsoleViewMessage {
    */
   #texts(): string[] {
     const {message} = this;
-    this.#messageText ??= this.textOf(new MessageFormatter(new RowContext(message)));
+    if (this.#messageText === null) {
+      this.#messageText = this.textOf(new MessageFormatter(new RowContext(message)));
+      if (message.parameters?.some(value => typeof value === 'object' && value.subtype === 'node')) {
+        // Only the page knows what is in its elements. Their rows are few.
+        this.contentElement();
+        this.#awaitsText = !this.context.isFilled;
+      }
+    }
     return [this.#messageText, ...this.#textsAround()];
   }
 
@@ -643,7 +661,8 @@ export class ConsoleViewMessage {
     if (this.#contentElement) {
       this.#highlightMatches();
     } else if (regex && this.matchesFilterRegex(regex)) {
-      this.#searchCount = this.#readContent(content => findMatches(content, regex).length);
+      const text = this.#shownText ?? this.#readContent(content => content.deepTextContent());
+      this.#searchCount = findMatches(text, regex).length;
     }
   }
 
@@ -661,7 +680,7 @@ export class ConsoleViewMessage {
     if (!content || !this.#searchRegex) {
       return;
     }
-    const ranges = findMatches(content, this.#searchRegex);
+    const ranges = findMatches(content.deepTextContent(), this.#searchRegex);
     this.#searchCount = ranges.length;
     if (ranges.length) {
       const changes: DomChange[] = [];
@@ -775,9 +794,9 @@ export function registerRow(element: Element, row: ConsoleViewMessage): void {
 }
 
 /** Leaves out empty matches, as of "x*". */
-function findMatches(content: HTMLElement, regex: RegExp): HighlightRange[] {
+function findMatches(text: string, regex: RegExp): HighlightRange[] {
   regex.lastIndex = 0;
-  return [...content.deepTextContent().matchAll(regex)]
+  return [...text.matchAll(regex)]
     .filter(([match]) => match)
     .map(({index, 0: match}) => ({offset: index, length: match.length}));
 }

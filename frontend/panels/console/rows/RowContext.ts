@@ -19,6 +19,7 @@ export class RowContext {
   readonly #onTextChanged: (() => void) | null;
   #linkifier: Linkifier | null = null;
   #isDisposed = false;
+  #unfilledCount = 0;
 
   constructor(message: ConsoleMessage, onResize: ResizeListener = () => {}, onTextChanged: (() => void) | null = null) {
     this.message = message;
@@ -62,8 +63,10 @@ export class RowContext {
     if (!onTextChanged) {
       return;
     }
+    this.#unfilledCount++;
     build().then(
       nodes => {
+        this.#unfilledCount--;
         if (!this.#isDisposed) {
           element.replaceChildren(...nodes);
           onTextChanged();
@@ -71,6 +74,11 @@ export class RowContext {
       },
       error => console.error('A part of a console message could not be built', error),
     );
+  }
+
+  /** Whether no more content is on its way. */
+  get isFilled(): boolean {
+    return this.#unfilledCount === 0;
   }
 
   /** Call this when the elements are no longer needed. It ends their live links. */
