@@ -42,10 +42,9 @@ export class DataGridNode {
   isCreationNode = false;
   /** The text that screen readers read for the row. */
   nodeAccessibleText = '';
-  /** Texts for screen readers by column id, for cells that show more than text. */
-  cellAccessibleTextMap = new Map<string, string>();
   savedPosition: SavedPosition | null = null;
 
+  #cellTexts: Map<string, string> | null = null;
   #data: DataGridData;
   #element: HTMLElement | null = null;
   #hasChildren: boolean;
@@ -107,6 +106,14 @@ export class DataGridNode {
 
   resetElement(): void {
     this.#element = null;
+    this.#cellTexts = null;
+    this.nodeAccessibleText = '';
+  }
+
+  /** Texts for screen readers by column id, for cells that show more than text. */
+  get cellAccessibleTextMap(): Map<string, string> {
+    this.#cellTexts ??= new Map();
+    return this.#cellTexts;
   }
 
   createCells(element: Element): void {

@@ -149,8 +149,9 @@ export class ViewportDataGridNode extends DataGridNode {
     return Boolean(this.dataGrid && this.existingElement()?.parentElement);
   }
 
+  /** The selected row keeps its element, since it is announced also while it is out of view. */
   releaseElement(): void {
-    if (!this.attached() && this.dataGrid?.editingNode !== this) {
+    if (!this.attached() && !this.selected && this.dataGrid?.editingNode !== this) {
       this.resetElement();
     }
   }
