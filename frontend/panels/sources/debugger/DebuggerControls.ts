@@ -13,6 +13,7 @@ import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {continueTyping} from '#ui/legacy/dom/typing.ts';
 import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {isSnippetsUISourceCode} from '../../snippets/ScriptSnippetFileSystem.ts';
 import type {DebuggerSidebarContent} from '../DebuggerSidebar.ts';
@@ -247,8 +248,12 @@ export class DebuggerControls {
   /** What the user goes on typing isn't meant for the file that has come into view. */
   #keepOtherTextsUnfocused(): void {
     const view = this.#panel.sourcesView();
-    if (this.#interruptedText && this.#interruptedText !== deepActiveElement(document) && view.hasFocus()) {
+    const text = this.#interruptedText;
+    if (text && text !== deepActiveElement(document) && view.hasFocus()) {
       view.focusTabs();
+    }
+    if (text && !text.isConnected) {
+      continueTyping(text);
     }
   }
 

@@ -76,8 +76,8 @@ it('the next key after the field has gone is no shortcut', async () => {
   await userEvent.keyboard('a');
   input.remove();
   shortcut.mockClear();
-  await userEvent.keyboard('?');
-  expect(shortcut).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Shift>}?{/Shift}');
+  expect(shortcut.mock.calls.map(([event]) => event.key)).toEqual(['Shift']);
   await userEvent.keyboard('{F8}?');
   expect(shortcut).toHaveBeenCalled();
   document.removeEventListener('keydown', shortcut);

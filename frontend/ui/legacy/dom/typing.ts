@@ -18,6 +18,8 @@ let edited: Element | null = null;
 let finished: Element | null = null;
 /** The latest key or click. Until the first, a field with the focus has it by default. */
 let lastEvent: Event | undefined;
+/** When the user typed a character last. */
+let lastTime = 0;
 /** A character that may turn out to be a command, as ":" is behind the name of a CSS property. */
 let character: KeyboardEvent | null = null;
 
@@ -48,11 +50,15 @@ function isText(element: Element | null): element is HTMLElement {
     : element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable);
 }
 
-/** For texts whose edits fire no event, and for code editors that open to be typed in. */
-export function continueTyping(): void {
-  edited = deepActiveElement(document);
+/**
+ * For texts whose edits fire no event, and for code editors that open to be typed in. A text that has been hidden is
+ * given, so that the characters that may still be meant for it do nothing elsewhere.
+ */
+export function continueTyping(text = deepActiveElement(document)): void {
+  edited = text;
   finished = null;
   character = null;
+  lastTime = performance.now();
 }
 
 /** For all that the user asks for in other ways than by a key or click. */
@@ -77,7 +83,7 @@ export function guardTyping(): void {
       select.call(this);
     }
   };
-  window.addEventListener('input', continueTyping, true);
+  window.addEventListener('input', () => continueTyping(), true);
   window.addEventListener('keydown', onKeyDown, true);
   window.addEventListener('pointerdown', onPress, true);
   // Screen readers click without a press.
@@ -87,7 +93,6 @@ export function guardTyping(): void {
 function onKeyDown(event: KeyboardEvent): void {
   const {key, ctrlKey, metaKey, isComposing} = event;
   const isCommand = ctrlKey || metaKey;
-  const isInTurn = event.timeStamp - (lastEvent?.timeStamp ?? 0) < QUIET_TIME;
   lastEvent = event;
   if (character?.defaultPrevented) {
     endTyping();
@@ -97,8 +102,9 @@ function onKeyDown(event: KeyboardEvent): void {
   }
   if (isCommand || key.length > 1) {
     endTyping();
-  } else if (edited && !edited.isConnected && isInTurn) {
+  } else if (edited && !edited.isConnected && event.timeStamp - lastTime < QUIET_TIME) {
     // Anywhere else it would be a shortcut.
+    lastTime = event.timeStamp;
     event.stopImmediatePropagation();
     event.preventDefault();
   } else {
