@@ -124,6 +124,26 @@ test('a page in another charset keeps its characters when it is overridden', asy
   expect(problems).toEqual([]);
 });
 
+test('a saved edit that a Node process refuses is told as lost, and no override is offered', async () => {
+  // A function can't be replaced while it waits.
+  const program = `async function work() {
+  await new Promise(resolve => { globalThis.goOn = resolve; });
+}
+work();
+setInterval(() => {}, 1000);`;
+  const node = await workbench.startNode(program, {waits: false});
+  const {page, problems} = await workbench.open('js_app', node, {panel: 'sources'});
+  const user = debuggerUser(page);
+  await user.open('main.js');
+  await user.line('await').click();
+  await page.keyboard.insertText('; total = 3;');
+  await page.keyboard.press('Control+S');
+  await page.getByText('Node reads its files from the disk').waitFor();
+  await user.line('await').click({button: 'right'});
+  await page.locator('.soft-context-menu-disabled', {hasText: 'Override content'}).waitFor();
+  expect(problems).toEqual([]);
+});
+
 test('a saved edit that the next load would drop is told as such, until it is saved as an override', async () => {
   const site = await workbench.openSite({'index.html': '<script src="shop.js"></script>', 'shop.js': 'total = 3;\n'});
   const {page, problems, showView} = await workbench.open('rorezuvu_app', site, {panel: 'network'});

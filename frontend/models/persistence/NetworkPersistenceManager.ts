@@ -16,6 +16,7 @@ import {FileSystem} from './FileSystem.ts';
 import {FileSystemWorkspaceBinding} from './FileSystemWorkspaceBinding.ts';
 import {HEADERS_FILENAME} from './headerOverrides.ts';
 import {IsolatedFileSystemManager} from './IsolatedFileSystemManager.ts';
+import {belongsToNodeTarget} from './nodeWrapping.ts';
 import {OverrideInterceptor} from './OverrideInterceptor.ts';
 import {isForbiddenNetworkUrl, localPathOfURL} from './overridePaths.ts';
 import {PersistenceBinding, PersistenceImpl} from './PersistenceImpl.ts';
@@ -125,12 +126,17 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
 
   // ---- Contents
 
+  /** Node reads its files from the disk, so nothing can be put in their place. */
   isUISourceCodeOverridable(uiSourceCode: UISourceCode): boolean {
-    return uiSourceCode.project().type() === 'network' && !isForbiddenNetworkUrl(uiSourceCode.url());
+    return (
+      uiSourceCode.project().type() === 'network' &&
+      !isForbiddenNetworkUrl(uiSourceCode.url()) &&
+      !belongsToNodeTarget(uiSourceCode)
+    );
   }
 
   canHandleNetworkUISourceCode(uiSourceCode: UISourceCode): boolean {
-    return this.#active && !uiSourceCode.url().startsWith('snippet:');
+    return this.#active && !uiSourceCode.url().startsWith('snippet:') && !belongsToNodeTarget(uiSourceCode);
   }
 
   /** The server's original response for an overridden file. Null if it is unknown or not a text. */

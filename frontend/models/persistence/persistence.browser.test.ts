@@ -8,7 +8,7 @@ import {SearchConfig} from '#models/workspace/SearchConfig.ts';
 import {findSnippetsProject} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {SourcesSearchScope} from '#panels/sources/SourcesSearchScope.ts';
 import {createPersistence} from '#testing/persistence.ts';
-import {attachToPage} from '#testing/realTargets.ts';
+import {attachToNode, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {DirectoryTree} from './DirectoryTree.ts';
 import type {FileSystem} from './FileSystem.ts';
@@ -35,7 +35,7 @@ const stored = async (path: string) => (await sandbox.read(path)).text();
 const fileAt = (url: string) => vi.waitUntil(() => models.workspace.uiSourceCodeForURL(url));
 
 /** Creates these files in the sandboxed file system, which acts as a folder that a native host has granted. */
-async function addWorkspaceFolder(files: Record<string, string>): Promise<FileSystem> {
+async function addWorkspaceFolder(files: Record<string, string>, fileSystemPath = '/home/shop'): Promise<FileSystem> {
   for (const [path, text] of Object.entries(files)) {
     if (path.includes('/')) {
       await sandbox.directory(path.slice(0, path.lastIndexOf('/')), {create: true});
@@ -43,7 +43,7 @@ async function addWorkspaceFolder(files: Record<string, string>): Promise<FileSy
     await sandbox.write(path, new Blob([text]));
   }
   const added = models.workspace.once('ProjectAdded');
-  const fileSystem = {type: '', fileSystemName: '', rootURL: '', fileSystemPath: '/home/shop'};
+  const fileSystem = {type: '', fileSystemName: '', rootURL: '', fileSystemPath};
   host.events.dispatchEventToListeners('fileSystemAdded', {fileSystem});
   return (await added) as FileSystem;
 }
@@ -165,6 +165,17 @@ test("a served script is paired with the folder's file of the same text; edits a
   expect(own.workingCopy()).toBe(`${text}\n// edited`);
   served.commitWorkingCopy();
   await expect.poll(() => stored('js/a.js').catch(() => '')).toBe(`${text}\n// edited`);
+});
+
+test("a Node program's file belongs to the workspace folder, also while overrides are on", async () => {
+  const text = 'setInterval(() => {}, 1000);';
+  const {node} = await attachToNode(text, {waits: false});
+  await models.overrides.setupNewWorkspace();
+  await vi.waitUntil(() => models.overrides.active());
+  const folder = await addWorkspaceFolder({'main.js': text}, node.folder);
+  const own = await vi.waitUntil(() => folder.uiSourceCodeForURL(node.url));
+  const loaded = await vi.waitUntil(() => models.persistence.network(own));
+  expect([loaded.url(), models.overrides.isUISourceCodeOverridable(loaded)]).toEqual([node.url, false]);
 });
 
 test('a search reads folders, snippets and unsaved text, and ends without a host that searches', async () => {

@@ -10,6 +10,7 @@ import {SourceMapManager} from '#core/sdk/source_maps/SourceMapManager.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
+import {belongsToNodeTarget} from '#models/persistence/nodeWrapping.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
@@ -27,10 +28,15 @@ const UIStrings = {
   removeFromIgnoreList: 'Remove from ignore list',
   breakpointsWaitForSaving: 'Save the file to change its breakpoints.',
   breakpointsWaitForReload: 'The edited text doesn’t run yet. Reload the page to change its breakpoints.',
+  breakpointsWaitForRestart: 'The edited text doesn’t run yet. Restart the process to change its breakpoints.',
   editedTextNeverRuns:
     'The edited text doesn’t run, so its breakpoints can’t be changed. A reload would bring back the old text, unless you save this one for overrides.',
   savedTextIsLost:
     'The running page can’t take over the edited script, and a reload will bring back the old text. To keep your edit, choose “Override content” in the context menu.',
+  editedTextNeverRunsInNode:
+    'The edited text doesn’t run, so its breakpoints can’t be changed. Node reads its files from the disk, where this one still has the old text.',
+  savedTextIsLostInNode:
+    'The process can’t take over the edited script and keeps the old text. The next start won’t use your edit either, because Node reads its files from the disk. To keep your edit, change the file there.',
   theDebuggerWillSkipStepping: 'Steps pass over this script, and its exceptions do not pause the debugger.',
   /** @example {https://example.com/app.wasm} PH1 */
   debugInfoNotFound: 'No debug information was found for {PH1}.',
@@ -129,10 +135,8 @@ export class DebuggerInfobars {
       !file.isDirty() &&
       PersistenceImpl.instance().hasUnsavedCommittedChanges(file)
     ) {
-      this.#show(
-        'edited',
-        new Infobar('warning', i18nString(UIStrings.savedTextIsLost), [], undefined, 'edit-not-kept'),
-      );
+      const text = belongsToNodeTarget(file) ? UIStrings.savedTextIsLostInNode : UIStrings.savedTextIsLost;
+      this.#show('edited', new Infobar('warning', i18nString(text), [], undefined, 'edit-not-kept'));
     }
   }
 
@@ -140,7 +144,10 @@ export class DebuggerInfobars {
   explainMutedBreakpoints(): void {
     const {file} = this.#editor;
     const isKept = PersistenceImpl.instance().binding(file) !== null;
-    const afterSaving = isKept ? UIStrings.breakpointsWaitForReload : UIStrings.editedTextNeverRuns;
+    const [nextRun, neverRuns] = belongsToNodeTarget(file)
+      ? [UIStrings.breakpointsWaitForRestart, UIStrings.editedTextNeverRunsInNode]
+      : [UIStrings.breakpointsWaitForReload, UIStrings.editedTextNeverRuns];
+    const afterSaving = isKept ? nextRun : neverRuns;
     const text = file.isDirty() ? UIStrings.breakpointsWaitForSaving : afterSaving;
     this.#show('edited', new Infobar('info', i18nString(text), [], undefined, 'breakpoints-muted'));
   }
