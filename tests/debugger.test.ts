@@ -372,17 +372,13 @@ test('watches follow the frame and outlast a step while typed; hovering changes 
   expect(problems).toEqual([]);
 });
 
-test("a page that is opened with the Sources panel pauses in its own next script, not in the inspector's", async () => {
+test("a pause that is asked for comes in the page's own next script, not in the inspector's", async () => {
   const source = 'var count = 3;\nonmousedown = () => {\n  count++;\n};\n';
   const target = await workbench.openSite({'index.html': '<script src="shop.js"></script>', 'shop.js': source});
   const {page, problems} = await workbench.open('rorezuvu_app', target, {panel: 'sources'});
-  const connection = page.waitForEvent('websocket');
-  await page.reload();
-  await (await connection).waitForEvent('framereceived', ({payload}) =>
-    String(payload).includes('"name":"RorEzuvu Performance Metrics"'),
-  );
   const user = debuggerUser(page);
   await user.runs();
+  await page.keyboard.press('F8');
   await page.getByText('Watch', {exact: true}).click();
   await user.addWatch('count');
   await page.keyboard.press('Enter');
