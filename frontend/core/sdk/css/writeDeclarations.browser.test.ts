@@ -51,7 +51,8 @@ const RULES = `[document.styleSheets[0], new CSSStyleSheet()].map(sheet => {
   return [...sheet.cssRules].map(rule => rule.cssText).join('\\n');
 })`;
 
-test('random edits among nested rules change what they should, in text and page, and can be taken back', async () => {
+/** A page whose only sheet is edited through its model. */
+async function openSheet() {
   const {target, page} = await attachToPage({
     'index.html': '<!doctype html><link rel="stylesheet" href="a.css"><p id="t" class="x"><b>text</b></p>',
     'a.css': 'p {}',
@@ -60,33 +61,26 @@ test('random edits among nested rules change what they should, in text and page,
   const model = node.domModel().cssModel();
   const [{id}] = await vi.waitUntil(() => model.styleSheetHeaders().length && model.styleSheetHeaders());
   const readText = async (): Promise<string> => (await model.getStyleSheetText(id))!;
-  const fetchStyles = async (): Promise<CSSStyleDeclaration[]> =>
-    (await model.getMatchedStyles(node.id))!.nodeStyles().filter(({parentRule, range}) => parentRule && range);
   let styles: CSSStyleDeclaration[] = [];
   model.addEventListener('StyleSheetChanged', ({data: {edit}}) => {
     for (const style of edit ? styles : []) {
       style.parentRule!.rebase(edit!);
     }
   });
-
-  for (let seed = 1; seed <= 15; seed++) {
-    const pick = createPick(seed * 1000);
-    let count = 0;
-    const blank = pick(['', ' ', '\n']);
-    const createRule = (): string => `${pick(['p', '.x'])}${blank}{${createBody(pick, () => ++count, blank)}}`;
-    const texts = [createRule() + blank + createRule()];
-    await model.setStyleSheetText(id, texts[0], true);
-    for (let step = 0; step < 4; step++) {
-      styles = await fetchStyles();
-      const style = pick(styles);
-      const old = texts.at(-1)!;
-      const index = pick([...style.leadingProperties().keys(), style.leadingProperties().length]);
+  return {
+    setSheet: (text: string) => model.setStyleSheetText(id, text, true),
+    async fetchStyles(): Promise<CSSStyleDeclaration[]> {
+      styles = (await model.getMatchedStyles(node.id))!
+        .nodeStyles()
+        .filter(({parentRule, range}) => parentRule && range);
+      return styles;
+    },
+    /** Previews something else first, then writes the text in place of a declaration. Returns the sheet's new text. */
+    async edit(style: CSSStyleDeclaration, index: number, newText: string): Promise<string> {
       const find = (): CSSProperty => style.leadingProperties()[index] ?? style.newBlankProperty(index);
-      const {name, text = '', range, disabled} = find();
-      const toggled = disabled ? text.slice(2, -2) : `/* ${text} */`;
-      const newText = pick(name ? ['', toggled, toggled, `${name}: 7px;`, `${name}: 7pxx;`] : ['left: 7px;', 'x: y;']);
+      const {name, text = '', range} = find();
+      const old = await readText();
       const message = `${JSON.stringify(old)}: ${JSON.stringify(text)} becomes ${JSON.stringify(newText)}`;
-
       await find().setText('left: 8px;', false, Boolean(name));
       await style.revert();
       expect(await readText(), message).toBe(old);
@@ -95,13 +89,59 @@ test('random edits among nested rules change what they should, in text and page,
       expect(essence(current), message).toBe(essence(new Text(old).replaceRange(range!, `;${newText};`)));
       const [inPage, inText] = await page.evaluate(RULES.replace('TEXT', () => JSON.stringify(current)));
       expect(inPage, message).toBe(inText);
-      if (current !== old) {
+      return current;
+    },
+    async expectUndo(text: string): Promise<void> {
+      await DOMModelUndoStack.instance().undo();
+      expect(await readText()).toBe(text);
+    },
+  };
+}
+
+test('each kind of block among nested rules can lose its declarations and get new ones', async () => {
+  const {setSheet, fetchStyles, edit, expectUndo} = await openSheet();
+  for (const sheet of [
+    'p{top:1px;& b{top:0}}',
+    'p{& b{top:0}}p{top:1px;& b{top:0}}',
+    'p{& b{top:0}top:1px}',
+    'p{@media all{top:1px}}',
+    'p{& b{}&.x{@media all{}}}p{top:1px}p{}',
+  ]) {
+    await setSheet(sheet);
+    const texts = [sheet];
+    for (const newText of ['top: 2px;', '/* top: 2px; */', 'top: 3px;', 'top: 3pxx;', 'top: 4px;', '']) {
+      const style = (await fetchStyles()).find(each => /top/.test(each.cssText ?? ''))!;
+      texts.push(await edit(style, 0, newText));
+    }
+    for (const text of texts.slice(0, -1).reverse()) {
+      await expectUndo(text);
+    }
+  }
+});
+
+test('random edits among nested rules change what they should, in text and page, and can be taken back', async () => {
+  const {setSheet, fetchStyles, edit, expectUndo} = await openSheet();
+  for (let seed = 1; seed <= 8; seed++) {
+    const pick = createPick(seed * 1000);
+    let count = 0;
+    const blank = pick(['', ' ', '\n']);
+    const createRule = (): string => `${pick(['p', '.x'])}${blank}{${createBody(pick, () => ++count, blank)}}`;
+    const texts = [createRule() + blank + createRule()];
+    await setSheet(texts[0]);
+    for (let step = 0; step < 4; step++) {
+      const style = pick(await fetchStyles());
+      const declarations = style.leadingProperties();
+      const index = pick([...declarations.keys(), declarations.length]);
+      const {name, text = '', disabled} = declarations[index] ?? {};
+      const toggled = disabled ? text.slice(2, -2) : `/* ${text} */`;
+      const newText = pick(name ? ['', toggled, toggled, `${name}: 7px;`, `${name}: 7pxx;`] : ['left: 7px;', 'x: y;']);
+      const current = await edit(style, index, newText);
+      if (current !== texts.at(-1)) {
         texts.push(current);
       }
     }
     for (const text of texts.slice(0, -1).reverse()) {
-      await DOMModelUndoStack.instance().undo();
-      expect(await readText(), texts.join('\n\n')).toBe(text);
+      await expectUndo(text);
     }
   }
 });
