@@ -198,6 +198,8 @@ export class DebuggerControls {
   }
 
   #switchToPausedTarget(): void {
+    // The next pause comes by itself.
+    this.#isStepping = false;
     const models = TargetManager.instance().models(DebuggerModel);
     const paused = models.find(model => model.isPaused());
     if (paused && !currentModel()?.isPaused()) {
