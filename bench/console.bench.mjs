@@ -80,6 +80,8 @@ async function measureConsole({root, replay, entries, frames, rounds, searchTime
     }
   }
 
+  // The places in the original files are known shortly after the rows were drawn.
+  await new Promise(resolve => setTimeout(resolve, 500));
   if (!view.viewport.element.textContent.includes('cart.ts:11')) {
     throw new Error('The links of the Console are not live.');
   }

@@ -12,6 +12,7 @@ export class TargetBase {
   readonly sessionId: string;
   #needsNodeJSPatching: boolean;
   #router: SessionRouter | null;
+  // Both by domain, made on first use: the logs keep the targets of thousands of workers that have ended.
   readonly #agents = new Map<string, object>();
   readonly #dispatchers = new Map<string, DomainDispatcherList>();
 
@@ -32,17 +33,21 @@ export class TargetBase {
     }
     this.#router = (sessionId && parentTarget?.router()) || new SessionRouter(connection ?? makeConnection());
     this.#router.registerSession(this, this.sessionId);
-    for (const [domain, prototype] of inspectorBackend.agentPrototypes) {
-      this.#agents.set(domain, prototype.forTarget(this));
+  }
+
+  #dispatchersOf(domain: string): DomainDispatcherList | undefined {
+    let dispatchers = this.#dispatchers.get(domain);
+    const eventParameterNames = inspectorBackend.getEventParameterNames().get(domain);
+    if (!dispatchers && eventParameterNames) {
+      dispatchers = new DomainDispatcherList(eventParameterNames);
+      this.#dispatchers.set(domain, dispatchers);
     }
-    for (const [domain, eventParameterNames] of inspectorBackend.getEventParameterNames()) {
-      this.#dispatchers.set(domain, new DomainDispatcherList(eventParameterNames));
-    }
+    return dispatchers;
   }
 
   dispatch(message: ProtocolMessage & {method: string}): void {
     const [domain, event] = splitQualifiedName(message.method);
-    const dispatchers = this.#dispatchers.get(domain);
+    const dispatchers = this.#dispatchersOf(domain);
     if (dispatchers) {
       dispatchers.dispatch(event, message);
     } else {
@@ -77,15 +82,19 @@ export class TargetBase {
   }
 
   getAgent<D extends keyof ProtocolApi>(domain: D): ProtocolApi[D] {
-    const agent = this.#agents.get(domain);
+    let agent = this.#agents.get(domain);
     if (!agent) {
-      throw new Error('Accessing undefined agent');
+      agent = inspectorBackend.agentPrototypes.get(domain)?.forTarget(this);
+      if (!agent) {
+        throw new Error('Accessing undefined agent');
+      }
+      this.#agents.set(domain, agent);
     }
     return agent as ProtocolApi[D];
   }
 
   registerDispatcher(domain: string, dispatcher: Dispatcher): void {
-    this.#dispatchers.get(domain)?.addDomainDispatcher(dispatcher);
+    this.#dispatchersOf(domain)?.addDomainDispatcher(dispatcher);
   }
 
   unregisterDispatcher(domain: string, dispatcher: Dispatcher): void {
