@@ -13,14 +13,14 @@ const SEARCH_TIME = 10_000;
  */
 async function measureConsole({root, replay, entries, frames, rounds, searchTime}) {
   /** @type {typeof import('../frontend/testing/consoleView.ts')} */
-  const {connectApp, showConsole} = await import(`${root}testing/consoleView.ts`);
+  const {setUpConsole, showConsole} = await import(`${root}testing/consoleView.ts`);
   /** @type {typeof import('../frontend/ui/legacy/views/SearchableView.ts')} */
   const {SearchConfig} = await import(`${root}ui/legacy/views/SearchableView.ts`);
   /** @type {typeof import('../frontend/testing/bindWorkspace.ts')} */
   const {bindWithStack} = await import(`${root}testing/bindWorkspace.ts`);
+  const withoutView = await setUpConsole();
   const {view, model, peer, target} = await showConsole();
   const stackTrace = await bindWithStack(target);
-  const withoutView = await connectApp();
 
   let next = 0;
   const send = (/** @type {typeof peer} */ receiver) => {
@@ -80,8 +80,6 @@ async function measureConsole({root, replay, entries, frames, rounds, searchTime
     }
   }
 
-  // The places in the original files are known shortly after the rows were drawn.
-  await new Promise(resolve => setTimeout(resolve, 500));
   if (!view.viewport.element.textContent.includes('cart.ts:11')) {
     throw new Error('The links of the Console are not live.');
   }
