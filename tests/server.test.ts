@@ -576,6 +576,23 @@ describe('the road from an app to its inspectors', () => {
     expect(events[2].wallTime).toBe((now - day + 10) / 1000);
   });
 
+  test('a request that an app reports once it is over has its own time and duration', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Network.enable');
+    const now = 1_700_000_000_000;
+    app.report('http.request.started', {requestId: 'current'}, now);
+    app.report('http.request.started', {requestId: 'over'}, now - 5000);
+    app.report('http.request.completed', {requestId: 'over'}, now - 2000);
+    const [current, start, end] = (await inspector.next(3)).map(({params}) => params.timestamp);
+    expect([start - current, end - current]).toEqual([-5, -2]);
+    // The last report before the connection is lost.
+    app.report('http.request.failed', {requestId: 'current'}, now - 1000);
+    app.socket.close();
+    expect((await inspector.next(1))[0].params.requestId).toBe('current');
+  });
+
   test('a request has its own body or none, also when a restarted app uses its id again', async () => {
     const server = await startServer();
     const live = await new Inspector(server).open();

@@ -29,6 +29,22 @@ export class AppClock {
     return time - (this.#difference ?? Number.NaN);
   }
 
+  /** Whether the clock seems to have been set back by some seconds. It may also be a report of the past. */
+  seemsSetBack(timestamp: unknown): timestamp is number {
+    return (
+      typeof timestamp === 'number' &&
+      !this.#reportsThePast &&
+      this.#latest - timestamp > DISORDER &&
+      Math.abs(performance.now() - timestamp - (this.#difference ?? 0)) <= CHANGE
+    );
+  }
+
+  /** Tells the time of the message that came next, after `waited` milliseconds. No clock runs faster than that. */
+  compareWithNext(timestamp: number, next: unknown, waited: number): void {
+    const ahead = Number(next) - timestamp - waited;
+    this.#reportsThePast ||= ahead > DISORDER && ahead <= CHANGE;
+  }
+
   /** What to add to a message's timestamp to get a time that never jumps. Call it once per message, in order. */
   correctionFor(timestamp: unknown): number {
     if (typeof timestamp !== 'number' || Math.abs(timestamp) > MAX_DATE) {

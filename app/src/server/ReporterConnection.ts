@@ -24,7 +24,17 @@ const REFUSALS = {
   busy: [1013, 'Too many wrong pairing tokens'],
 } as const;
 
+/** How long a report with a doubtful time waits for the next message. Reports of the past mostly come several at once. */
+const DOUBT_MS = 50;
+
 type Received = [data: Buffer, isBinary: boolean];
+
+/** A message with the long body that was cut out of it. */
+interface Report {
+  message: Fields;
+  data: Buffer;
+  body?: Buffer;
+}
 
 /** One connection of an app: its hello, its heartbeats and its reports. */
 export class ReporterConnection {
@@ -40,6 +50,8 @@ export class ReporterConnection {
   #bytesBeforeHello = 0;
   /** Messages behind a hello whose token has yet to be checked. */
   #held?: Received[];
+  /** A report that seems to come from a clock that was set back, until the next message shows whether that is so. */
+  #doubtful?: Report & {timestamp: number; since: number; timer: NodeJS.Timeout};
 
   /**
    * `connection` is the TCP connection below the WebSocket, `address` is where wrong tokens are counted, and
@@ -74,6 +86,7 @@ export class ReporterConnection {
 
   closed(): void {
     clearTimeout(this.#helloTimer);
+    this.#settle();
     const {record} = this;
     if (record?.socket === this.socket) {
       record.runtime.connected = false;
@@ -98,13 +111,14 @@ export class ReporterConnection {
       this.socket.close(1007, 'Invalid JSON');
       return;
     }
+    this.#settle(rounded(fieldsOf(message)['timestamp']));
     const {record} = this;
     if (isFields(message) && message['type'] === 'runtime.hello') {
       this.#greet(message, data.length);
     } else if (!record) {
       this.#ignore(message, data.length);
     } else if (isFields(message)) {
-      this.#report(record, message, data, body);
+      this.#report(record, {message, data, body});
     }
   }
 
@@ -118,14 +132,36 @@ export class ReporterConnection {
     }
   }
 
-  #report(record: RuntimeRecord, message: Fields, data: Buffer, body?: Buffer): void {
-    const {runtime, requestIds, clock, events: buffer} = record;
-    const {type, timestamp, sequence} = message;
+  #report(record: RuntimeRecord, report: Report): void {
+    const {type, sequence} = report.message;
+    const timestamp = rounded(report.message['timestamp']);
     record.lastSequence = numberOf(sequence) || record.lastSequence;
     if (type === 'runtime.heartbeat' || typeof type !== 'string') {
       return;
     }
+    if (record.clock.seemsSetBack(timestamp)) {
+      const timer = setTimeout(() => this.#settle(), DOUBT_MS);
+      this.#doubtful = {...report, timestamp, since: performance.now(), timer};
+    } else {
+      this.#store(record, type, report);
+    }
+  }
 
+  /** Stores the doubtful report, given the time of the next message if there is one. */
+  #settle(next?: unknown): void {
+    const {record} = this;
+    const report = this.#doubtful;
+    this.#doubtful = undefined;
+    clearTimeout(report?.timer);
+    if (report && record) {
+      record.clock.compareWithNext(report.timestamp, next, performance.now() - report.since);
+      this.#store(record, report.message['type'] as string, report);
+    }
+  }
+
+  /** Keeps a report and passes it on to the inspectors. */
+  #store({runtime, requestIds, clock, events: buffer}: RuntimeRecord, type: string, report: Report): void {
+    const {message, data, body} = report;
     const {runtimeId} = runtime;
     const {messages, bodies, translator, cdp} = this.#server;
     const domain = messageTypes.get(type)?.domain;
@@ -147,7 +183,7 @@ export class ReporterConnection {
       receivedOn: Date.now(),
       entryNumber,
       requestId,
-      clockCorrection: clock.correctionFor(rounded(timestamp)),
+      clockCorrection: clock.correctionFor(rounded(message['timestamp'])),
     };
     // Translating also makes the entry's objects expandable, at the expense of older ones.
     const events = cdp.hasInspectors(runtimeId) ? translator.toCdp(message, runtimeId, entry.message, entry) : [];
