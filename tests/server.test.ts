@@ -858,6 +858,22 @@ describe('the road from an app to its inspectors', () => {
     expect(methods(await inspect())).toEqual([...begun.slice(0, 2), 's webSocketFrameSent']);
   });
 
+  test('what an app has left open ends, too, if its connection is only found to be lost after its new start', async () => {
+    const server = await startServer();
+    const old = await connectApp(server);
+    old.report('http.request.started', {requestId: 'old'});
+    const app = await connectApp(server);
+    app.report('http.request.started', {requestId: 'new'});
+    const inspector = await new Inspector(server, 'app', {}, 'preserveNetwork').open();
+    await inspector.ask('Network.enable');
+    await inspector.next(2);
+    old.socket.terminate();
+    const [{method, params}] = await inspector.next(1);
+    expect([method, params.requestId]).toEqual(['Network.loadingFailed', 'old']);
+    app.report('http.request.completed', {requestId: 'new'});
+    expect((await inspector.next(1))[0].params.requestId).toBe('new');
+  });
+
   test('what an inspector has cleared stays away when the computer has slept since', async () => {
     vi.useFakeTimers({toFake: ['Date']});
     onTestFinished(() => void vi.useRealTimers());

@@ -109,12 +109,12 @@ export class ReplayBuffer {
   }
 
   /**
-   * The app has ended without reporting the end of what was open. Adds the message that `end` returns for each, given its
-   * kind and id.
+   * The app had ended before its last hello, without reporting the end of what was open. Adds the message that `end`
+   * returns for each, given its kind and id.
    */
   endOpen(end: (kind: 'http' | 'websocket', id: string) => Replayable): void {
     for (const [key, exchange] of this.#open) {
-      if (!exchange.lostEnd) {
+      if (!exchange.lostEnd && exchange.descriptions[0].receivedAt < this.sessionStart) {
         const [, kind, id] = /^(\w+) (.*)$/s.exec(key)!;
         const entry: Entry = {...end(kind as 'http' | 'websocket', id), exchange, isDescription: true};
         exchange.lostEnd = entry;

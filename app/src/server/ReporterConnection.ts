@@ -92,6 +92,8 @@ export class ReporterConnection {
       record.runtime.connected = false;
       record.disconnectedAt = performance.now();
       this.#server.announceState();
+    } else if (record?.isNewStart) {
+      endWhatIsOpen(this.#server, record);
     }
   }
 
@@ -255,10 +257,11 @@ export class ReporterConnection {
       earlier.runtime.connected = false; // The connection now speaks for another app.
     }
     const replaced = server.runtimes.get(runtimeId);
-    if (replaced && !replaced.runtime.connected && sequence <= replaced.lastSequence) {
+    const isNewStart = replaced !== undefined && sequence <= replaced.lastSequence;
+    replaced?.events.beginSession();
+    if (isNewStart && !replaced.runtime.connected) {
       endWhatIsOpen(server, replaced);
     }
-    replaced?.events.beginSession();
     const requestIds = replaced?.requestIds ?? new RequestIds();
     requestIds.beginSession();
     setMessageLimits(socket, this.#pairedLimits);
@@ -270,6 +273,7 @@ export class ReporterConnection {
       socket,
       size,
       lastSequence: sequence,
+      isNewStart,
       events: replaced?.events ?? new ReplayBuffer(server.messages),
       requestIds,
       clock: replaced?.clock ?? new AppClock(),
@@ -295,16 +299,19 @@ const numberOf = (value: unknown): number => (typeof value === 'number' ? value 
 
 /** The app was started anew, so what its last start has left open can't go on. */
 function endWhatIsOpen({messages, translator, cdp}: RorEzuvuServer, record: RuntimeRecord): void {
-  const {runtime, events, clock, disconnectedAt = performance.now()} = record;
+  const {runtime, events, clock, disconnectedAt} = record;
+  // If the end was noticed late, the app has ended before its new hello.
+  const [endedAt, endedOn] =
+    disconnectedAt === undefined ? [events.sessionStart, runtime.connectedAt] : [disconnectedAt, runtime.lastSeenAt];
   events.endOpen((kind, id) => {
     const [type, payload] =
       kind === 'websocket' ? ['websocket.closed', {socketId: id}] : ['http.request.abandoned', {requestId: id}];
-    const message = {type, timestamp: clock.at(disconnectedAt), payload};
+    const message = {type, timestamp: clock.at(endedAt), payload};
     const entry: Replayable = {
       message: messages.add(Buffer.from(JSON.stringify(message))),
       domain: 'Network',
-      receivedAt: disconnectedAt,
-      receivedOn: runtime.lastSeenAt,
+      receivedAt: endedAt,
+      receivedOn: endedOn,
       clockCorrection: clock.correctionFor(undefined),
     };
     const {runtimeId} = runtime;

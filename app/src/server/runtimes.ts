@@ -34,6 +34,8 @@ export interface RuntimeRecord {
    * was started again.
    */
   lastSequence: number;
+  /** Whether the app was started again since its earlier hello. The earlier connection may not have closed yet. */
+  isNewStart: boolean;
   /** When the connection ended, in milliseconds since the program's start. */
   disconnectedAt?: number;
   /** This and the following are kept when the app says hello again. */

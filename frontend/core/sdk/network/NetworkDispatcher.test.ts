@@ -271,6 +271,19 @@ test('a WebSocket that could not connect has the time of its error', () => {
   expect(Math.abs(request.frames()[0].time - Date.now() / 1000)).toBeLessThan(60);
 });
 
+test('what a lost app had left open goes on if it reports more of it', () => {
+  startRequest(peer, 'r', {timestamp: 1});
+  peer.emit('Network.loadingFailed', {requestId: 'r', timestamp: 2, type: 'Fetch', errorText: '', canceled: true});
+  peer.emit('Network.loadingFinished', {requestId: 'r', timestamp: 5, encodedDataLength: 0});
+  peer.emit('Network.webSocketCreated', {requestId: 's', url: 'wss://h/live'});
+  peer.emit('Network.webSocketFrameSent', {requestId: 's', timestamp: 1});
+  peer.emit('Network.webSocketClosed', {requestId: 's', timestamp: 2});
+  peer.emit('Network.webSocketFrameSent', {requestId: 's', timestamp: 5});
+  const [request, socket] = started;
+  expect([request.failed, request.canceled, request.duration]).toEqual([false, false, 4]);
+  expect([socket.finished, socket.duration]).toEqual([false, -1]);
+});
+
 test('an app sends its requests at once, a browser when it has a connection', () => {
   startRequest(peer, 'app');
   startRequest(peer, 'browser', {initialPriority: 'High'});

@@ -486,6 +486,8 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       return;
     }
     this.#extraInfoBuilders.get(requestId)?.finished();
+    // An app whose connection was lost may have been taken for ended.
+    request.failed = request.canceled = false;
     this.#finish(request, timeOf(event.timestamp), numberOf(event.encodedDataLength ?? announcedLength(request), -1));
     this.#manager.dispatchEventToListeners('LoadingFinished', request);
   }
@@ -674,6 +676,11 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       const {opcode = 1, mask = false, payloadData} = event.response ?? {};
       request.addProtocolFrame({opcode, mask, payloadData: textOf(payloadData)}, time, sent);
       request.lastFrameTime = time;
+      if (request.finished) {
+        // It is open after all. An app whose connection was lost may have been taken for ended.
+        request.finished = false;
+        request.endTime = -1;
+      }
       this.#update(request);
     }
   }
