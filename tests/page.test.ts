@@ -140,6 +140,24 @@ test('values can be copied on a page that was opened by the name of the machine,
   app.socket.close();
 });
 
+test('on another machine, the page waits for the token before it shows an app', async () => {
+  // The server tells the token only to this machine's own names.
+  const page = await browser.newPage();
+  await page.route('**/state', async route => {
+    const state = {...(await (await route.fetch()).json()), requirePairing: true, pairingToken: undefined};
+    await route.fulfill({json: {...state, runtimes: waits ? [] : state.runtimes}});
+  });
+  let waits = true;
+  await page.goto(`http://${program.address}/rorezuvu/`);
+  await page.getByText('No app is shown').waitFor();
+  await page.getByText('等待应用连接').waitFor();
+  waits = false;
+  await page.getByRole('link', {name: '打开'}).first().waitFor();
+  await page.waitForResponse('**/state');
+  expect(new URL(page.url()).search).toBe('');
+  await page.close();
+});
+
 test('a lost connection is told, and a button leads back', async () => {
   const page = await open('welcome', []);
   await page.getByText('已连接 1 个应用').waitFor();

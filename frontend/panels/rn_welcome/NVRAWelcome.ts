@@ -112,7 +112,8 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
       this.#state = state;
       this.#render();
       const [app] = connectedIn(state);
-      if (wasWaiting && app && !desktopBridge().getState && isWelcomePage()) {
+      const mayConnect = !isTokenWithheld(state) || ownToken() !== '';
+      if (wasWaiting && app && mayConnect && !desktopBridge().getState && isWelcomePage()) {
         location.assign(this.#addressOf(app));
       }
     }

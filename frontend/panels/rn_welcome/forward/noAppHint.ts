@@ -9,9 +9,12 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/rn_welcome/forward/noAppHint', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Whether the page waits for an app instead of showing one. */
+/** Whether the page waits for an app instead of showing one. On other machines it is opened without a target. */
 export function isWelcomePage(): boolean {
-  return new URLSearchParams(location.search).get('ws')?.endsWith('/cdp/welcome') ?? false;
+  const target = new URLSearchParams(location.search).get('ws');
+  return target === null
+    ? /\/rorezuvu\/(?:rn_keldra\.html)?$/.test(location.pathname)
+    : target.replace(/\?.*/, '').endsWith('/cdp/welcome');
 }
 
 /** What panels say on the welcome page, where they stay empty. */
