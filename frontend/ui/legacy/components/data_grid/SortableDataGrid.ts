@@ -20,8 +20,12 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
 
   /** Values that are no numbers come last. */
   static NumericComparator(columnId: string, a: SortableDataGridNode, b: SortableDataGridNode): number {
-    const [first, second] = [numberOf(a.data[columnId]), numberOf(b.data[columnId])];
-    return Number(Number.isNaN(first)) - Number(Number.isNaN(second)) || compare(first, second);
+    const values = [a.data[columnId], b.data[columnId]];
+    const [first, second] = values.map(numberOf);
+    // Long ids may only differ in digits that numbers don't have.
+    return first === second && Math.abs(first) > Number.MAX_SAFE_INTEGER
+      ? compare(...(values.map(integerOf) as [bigint, bigint]))
+      : Number(Number.isNaN(first)) - Number(Number.isNaN(second)) || compare(first, second);
   }
 
   /** By code units; empty texts come first. */
@@ -106,6 +110,12 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
 /** A missing value is no number, an empty text is 0. */
 function numberOf(value: unknown): number {
   return typeof value === 'number' ? value : Number(value instanceof Node ? value.textContent : (value ?? undefined));
+}
+
+/** The integer with all its digits; 0 if it is written in another way. */
+function integerOf(value: unknown): bigint {
+  const text = textOfValue(value);
+  return /^-?\d+$/.test(text) ? BigInt(text) : 0n;
 }
 
 function compare<T>(a: T, b: T): number {
