@@ -111,10 +111,15 @@ test('node_app finds a process at an address that the user adds, and again after
   const {browserAddress} = await workbench.openSite({'index.html': ''});
   const node = await workbench.startNode("console.log('serving'); setInterval(() => {}, 1000);", {waits: false});
   const {page, problems} = await workbench.open('node_app', browserAddress);
+  await page.getByRole('tab', {name: 'Network'}).click();
+  await page.getByText('Currently recording network activity').waitFor();
+  await page.getByRole('tab', {name: 'Connection'}).click();
   await page.getByRole('button', {name: 'Add connection'}).click();
   await page.getByPlaceholder('Network address').fill(` ${node.host} `);
   await page.keyboard.press('Enter');
   await page.getByText(node.host, {exact: true}).waitFor();
+  await page.getByRole('tab', {name: 'Network'}).click();
+  await page.getByText('only reports its requests if it was started with --experimental-network-inspection').waitFor();
   await page.getByRole('tab', {name: 'Console'}).first().click();
   await message(page, 'serving');
   await expect.poll(() => page.title()).toMatch(/^RorEzuvu - Node\.js: .*main\.js$/);

@@ -321,6 +321,9 @@ export class NetworkLogView
     if (target.outermostTarget() !== target) {
       return;
     }
+    if (this.#recordingHint) {
+      this.#showRecordingHint(); // It depends on what is inspected.
+    }
     const resourceTreeModel = target.model(ResourceTreeModel);
     if (resourceTreeModel) {
       const log = NetworkLog.instance();

@@ -1,6 +1,8 @@
 import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments, RNExperimentName} from '#core/root/Runtime.ts';
+import {Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {isWelcomePage, noAppHint} from '#panels/rn_welcome/forward/noAppHint.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
@@ -11,6 +13,8 @@ const UIStrings = {
   recordingNetworkActivity: 'Currently recording network activity',
   performARequestOrReloadThePageBy:
     'Perform a request or reload the page by using the "{PH1}" button or by hitting {PH2}.',
+  /** @example {--some-option} option */
+  nodeNeedsOption: 'A Node process only reports its requests if it was started with {option}.',
   reloadPage: 'Reload page',
   noNetworkActivityRecorded: 'No network activity recorded',
   recordToDisplayNetworkActivity:
@@ -38,7 +42,13 @@ export function createRecordingHint(isRecording: boolean): EmptyWidget {
   const text = isRecording ? UIStrings.performARequestOrReloadThePageBy : UIStrings.recordToDisplayNetworkActivity;
   const label = i18nString(isRecording ? UIStrings.reloadPage : UIStrings.startRecording);
 
-  const hint = new EmptyWidget(i18nString(header), keys ? i18nString(text, {PH1: label, PH2: keys}) : '');
+  const targets = TargetManager.instance().targets();
+  const explanation =
+    isRecording && targets.some(target => target.type() === Type.NODE)
+      ? i18nString(UIStrings.nodeNeedsOption, {option: '--experimental-network-inspection'})
+      : keys && i18nString(text, {PH1: label, PH2: keys});
+
+  const hint = new EmptyWidget(i18nString(header), explanation ?? '');
   hint.element.classList.add('network-status-pane');
   hint.appendLink(documentationAddress('network'));
   if (keys) {
