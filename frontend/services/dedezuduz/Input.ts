@@ -50,6 +50,12 @@ export class Input {
     });
   }
 
+  async releaseKeys(): Promise<void> {
+    for (const key of this.#pressedKeys) {
+      await this.keyUp(key);
+    }
+  }
+
   /** Replaces the selected text, as an on-screen keyboard does. Each line becomes a paragraph. */
   async insertText(text: string): Promise<void> {
     const [first, ...others] = text.split(/\r\n?|\n/);

@@ -77,6 +77,8 @@ export class StepRunner {
   readonly #oldPopups: Set<string>;
   /** Where the pressed keys went down. A key may lead to another page before it is released. */
   readonly #presses = new Map<string, Scene>();
+  /** Pages where a step has led to another document. Keys that were pressed before may have no step that releases them. */
+  readonly #leftPages = new Set<Page>();
 
   constructor({page, browser, signal}: ReplayedPage) {
     this.#page = page;
@@ -100,7 +102,7 @@ export class StepRunner {
       }
     }
     const press = isKeyStep(step) ? JSON.stringify([step.target ?? 'main', step.key]) : '';
-    const held = this.#presses.get(press);
+    const held = step.type === StepType.KeyUp ? this.#presses.get(press) : undefined;
     this.#presses.delete(press);
     const target: StepTarget = held?.frame ?? (await this.#findTarget(step, new TimeLimit(timeout, this.#signal)));
     try {
@@ -109,6 +111,9 @@ export class StepRunner {
       }
       // The time limit starts here, so that preparations on a busy computer don't count.
       const limit = new TimeLimit(timeout, this.#signal);
+      if (step.type !== StepType.KeyUp && this.#leftPages.delete(target.page)) {
+        await limit.race(target.page.input.releaseKeys(), () => tookTooLong(step, limit));
+      }
       const scene = held ?? (await this.#enter(target, step, limit));
       if (step.type === StepType.KeyDown && !step.assertedEvents?.length) {
         this.#presses.set(press, scene);
@@ -128,6 +133,9 @@ export class StepRunner {
       await limit.race(navigations.ready(), () => tookTooLong(step, limit));
       await this.#act(step, frame, limit);
       await navigations.happened(step.type === StepType.Navigate ? Math.max(1, expected) : expected, limit);
+      if (expected) {
+        this.#leftPages.add(frame.page);
+      }
     } finally {
       if (![...this.#presses.values()].includes(scene)) {
         navigations.dispose();

@@ -47,3 +47,22 @@ test.each<{place: string; start: string; frame?: number[]; first?: Step; closes?
   ]);
   expect(outcome).toBe('done');
 });
+
+test('keys whose release was lost with their page change no later click', async () => {
+  createSettings();
+  registerModels();
+  const {page} = await attachToPage({
+    'index.html': `<textarea onkeydown="if (event.ctrlKey && event.key === 'Enter') location = 'next.html'"></textarea>`,
+    'next.html': '<button onclick="document.title = event.ctrlKey">Next</button>',
+  });
+  const navigation = [{type: 'navigation' as const}];
+  const outcome = await play([
+    {type: 'click', selectors: ['textarea'], offsetX: 3, offsetY: 3},
+    {type: 'keyDown', key: 'Control'},
+    {type: 'keyDown', key: 'Enter', assertedEvents: navigation},
+    {type: 'keyUp', key: 'Enter'},
+    {type: 'click', selectors: ['button'], offsetX: 3, offsetY: 3},
+  ]);
+  expect(outcome).toBe('done');
+  expect(await page.evaluate('document.title')).toBe('false');
+});
