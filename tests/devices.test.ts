@@ -281,13 +281,11 @@ test('the sensors reach the page and frames that come later, and go away again',
     onmessage = ({data}) => resolve(data);
     document.body.appendChild(document.createElement('iframe')).src = '${site.otherOrigin}/frame.html';
   })`).toBe('Europe/Oslo');
-  await location.selectOption({label: 'No override'});
-  await reported(place).toEqual(own);
-  // The browser reports an unknown time zone only while no other is in force.
-  await location.selectOption({label: 'Other…'});
   await page.getByLabel('Timezone ID').fill('Nowhere');
   await page.keyboard.press('Enter');
   await page.locator('.sensors-error', {hasText: /timezone/i}).waitFor();
+  await location.selectOption({label: 'No override'});
+  await reported(place).toEqual(own);
 
   await page.getByLabel('Orientation', {exact: true}).selectOption({label: 'Landscape left'});
   await site.evaluate(

@@ -67,6 +67,7 @@ export class EmulationModel extends SDKModel {
   readonly #listeners: EventDescriptor[] = [];
   /** Values by feature name. "type" stands for the media type. */
   readonly #media = new Map<string, string>();
+  #timezoneId = '';
   #overridesPressure = false;
   #touchAllowed = true;
   #touchOverride = false;
@@ -265,6 +266,11 @@ export class EmulationModel extends SDKModel {
       return;
     }
     const {timezoneId = '', locale = ''} = location ?? {};
+    if (this.#timezoneId && timezoneId !== this.#timezoneId) {
+      // The browser would keep the last one, without an error, if it doesn't know the next.
+      void this.#agent.invoke_setTimezoneOverride({timezoneId: ''});
+    }
+    this.#timezoneId = timezoneId;
     const errors = await Promise.all([
       this.#agent.invoke_setTimezoneOverride({timezoneId}).then(reply => reply.getError()),
       this.#agent.invoke_setLocaleOverride({locale}).then(reply => reply.getError()),
