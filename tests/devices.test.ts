@@ -56,6 +56,8 @@ test('a page believes in the chosen device, also beside an emulated location, un
   const [, name] = /Gecko\) (?:Headless)?(\w+)/.exec(String(own.at(-1)))!;
   await reported('navigator.userAgent').toMatch(new RegExp(`SM-S921B.* ${name}/[\\d.]+ Mobile`));
   await reported(MODEL).toBe('SM-S921B');
+  const formFactors = 'navigator.userAgentData.getHighEntropyValues(["formFactors"]).then(hints => hints.formFactors)';
+  await reported(formFactors).toEqual(['Mobile']);
   expect(await screenshot(page, () => choose(page, 'More options', 'Capture screenshot'))).toEqual({
     name: expect.stringMatching(/\(Galaxy S24\)\.png$/),
     size: [1080, 2340],

@@ -255,7 +255,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     const metadata = this.#customUserAgent ? this.#customUserAgentMetadata : this.#userAgentMetadata;
     return {
       userAgent: this.currentUserAgent(),
-      userAgentMetadata: metadata ?? undefined,
+      userAgentMetadata: metadata ? {formFactors: [formFactorOf(metadata)], ...metadata} : undefined,
       acceptLanguage: this.#acceptLanguage || undefined,
     };
   }
@@ -440,6 +440,11 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
       ),
     );
   }
+}
+
+/** Without one, the browser would report that of the computer on which it runs. */
+function formFactorOf({mobile, platform}: Protocol.Emulation.UserAgentMetadata): string {
+  return mobile ? 'Mobile' : platform === 'Android' ? 'Tablet' : 'Desktop';
 }
 
 function majorOf(version: string): string {
