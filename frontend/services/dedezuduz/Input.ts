@@ -50,10 +50,8 @@ export class Input {
     });
   }
 
-  async releaseKeys(): Promise<void> {
-    for (const key of this.#pressedKeys) {
-      await this.keyUp(key);
-    }
+  pressedKeys(): string[] {
+    return [...this.#pressedKeys];
   }
 
   /** Replaces the selected text, as an on-screen keyboard does. Each line becomes a paragraph. */

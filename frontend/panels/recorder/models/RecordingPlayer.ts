@@ -178,12 +178,13 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
   }
 
   async #playSteps(runner: StepRunner): Promise<void> {
-    for (const [index, step] of this.#userFlow.steps.entries()) {
+    const {steps, timeout = defaultTimeout} = this.#userFlow;
+    for (const [index, step] of steps.entries()) {
       await this.#beforeStep(step, index);
       if (this.#isAborted()) {
         return;
       }
-      await runner.run(step, step.timeout ?? this.#userFlow.timeout ?? defaultTimeout);
+      await runner.run(step, step.timeout ?? timeout, steps.slice(index + 1));
     }
   }
 

@@ -77,8 +77,6 @@ export class StepRunner {
   readonly #oldPopups: Set<string>;
   /** Where the pressed keys went down. A key may lead to another page before it is released. */
   readonly #presses = new Map<string, Scene>();
-  /** Pages where a step has led to another document. Keys that were pressed before may have no step that releases them. */
-  readonly #leftPages = new Set<Page>();
 
   constructor({page, browser, signal}: ReplayedPage) {
     this.#page = page;
@@ -87,8 +85,8 @@ export class StepRunner {
     this.#oldPopups = new Set(browser.targets().flatMap(({openerId, targetId}) => (openerId ? [targetId] : [])));
   }
 
-  /** Resolves once the step is done and its recorded navigations have happened. */
-  async run(step: Step, timeout: number): Promise<void> {
+  /** Resolves once the step is done and its recorded navigations have happened. `later` are the steps after it. */
+  async run(step: Step, timeout: number, later: Step[]): Promise<void> {
     const isInspector = this.#page.url().startsWith('rorezuvu:');
     if (isInspector && (step.type === StepType.SetViewport || step.type === StepType.Navigate)) {
       return;
@@ -111,8 +109,8 @@ export class StepRunner {
       }
       // The time limit starts here, so that preparations on a busy computer don't count.
       const limit = new TimeLimit(timeout, this.#signal);
-      if (step.type !== StepType.KeyUp && this.#leftPages.delete(target.page)) {
-        await limit.race(target.page.input.releaseKeys(), () => tookTooLong(step, limit));
+      if (!isKeyStep(step)) {
+        await limit.race(releaseLostKeys(target.page, later), () => tookTooLong(step, limit));
       }
       const scene = held ?? (await this.#enter(target, step, limit));
       if (step.type === StepType.KeyDown && !step.assertedEvents?.length) {
@@ -133,9 +131,6 @@ export class StepRunner {
       await limit.race(navigations.ready(), () => tookTooLong(step, limit));
       await this.#act(step, frame, limit);
       await navigations.happened(step.type === StepType.Navigate ? Math.max(1, expected) : expected, limit);
-      if (expected) {
-        this.#leftPages.add(frame.page);
-      }
     } finally {
       if (![...this.#presses.values()].includes(scene)) {
         navigations.dispose();
@@ -391,6 +386,19 @@ export class StepRunner {
 
 const isKeyStep = (step: Step): step is KeyDownStep | KeyUpStep =>
   step.type === StepType.KeyDown || step.type === StepType.KeyUp;
+
+/**
+ * A page doesn't learn that a key is released while it loads, shows a dialog or is in the background. Without a step for
+ * that, the key would change all later clicks.
+ */
+async function releaseLostKeys({input}: Page, later: Step[]): Promise<void> {
+  for (const key of input.pressedKeys()) {
+    const next = later.find(step => isKeyStep(step) && step.key === key);
+    if (next?.type !== StepType.KeyUp) {
+      await input.keyUp(key);
+    }
+  }
+}
 
 async function setViewport({session}: Page, step: SetViewportStep): Promise<void> {
   const {width, height, deviceScaleFactor, isMobile, hasTouch, isLandscape} = step;

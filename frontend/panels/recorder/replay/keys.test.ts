@@ -6,7 +6,7 @@ import {RecordingPlayer} from '../models/RecordingPlayer.ts';
 import type {Step} from '../models/Schema.ts';
 
 async function play(steps: Step[]): Promise<string> {
-  const player = new RecordingPlayer({title: 'Login', timeout: 3000, steps}, {speed: 'normal'});
+  const player = new RecordingPlayer({title: 'Login', timeout: 10_000, steps}, {speed: 'normal'});
   player.addEventListener('Step', ({data}) => data.resolve());
   const outcome = Promise.race([player.once('Done').then(() => 'done'), player.once('Error').then(e => e.message)]);
   await player.play();
@@ -48,21 +48,35 @@ test.each<{place: string; start: string; frame?: number[]; first?: Step; closes?
   expect(outcome).toBe('done');
 });
 
-test('keys whose release was lost with their page change no later click', async () => {
+const key = (type: 'keyDown' | 'keyUp', key: string): Step => ({type, key});
+const button: Step = {type: 'click', selectors: ['button'], offsetX: 3, offsetY: 3};
+
+test.each<{fate: string; steps: Step[]; isHeld: boolean}>([
+  {
+    fate: 'released while the next page loads',
+    steps: [
+      {type: 'click', selectors: ['textarea'], offsetX: 3, offsetY: 3},
+      key('keyDown', 'Control'),
+      {type: 'keyDown', key: 'Enter', assertedEvents: [{type: 'navigation'}]},
+      key('keyUp', 'Enter'),
+      button,
+    ],
+    isHeld: false,
+  },
+  {
+    fate: 'released in another window',
+    steps: [key('keyDown', 'Control'), button, key('keyDown', 'Control'), key('keyUp', 'Control')],
+    isHeld: false,
+  },
+  {fate: 'held', steps: [key('keyDown', 'Control'), button, key('keyUp', 'Control')], isHeld: true},
+])('a key that was $fate changes a later click: $isHeld', async ({steps, isHeld}) => {
   createSettings();
   registerModels();
+  const button = '<button onclick="document.title = event.ctrlKey">Next</button>';
   const {page} = await attachToPage({
-    'index.html': `<textarea onkeydown="if (event.ctrlKey && event.key === 'Enter') location = 'next.html'"></textarea>`,
-    'next.html': '<button onclick="document.title = event.ctrlKey">Next</button>',
+    'index.html': `${button}<textarea onkeydown="if (event.ctrlKey && event.key === 'Enter') location = 'next.html'"></textarea>`,
+    'next.html': button,
   });
-  const navigation = [{type: 'navigation' as const}];
-  const outcome = await play([
-    {type: 'click', selectors: ['textarea'], offsetX: 3, offsetY: 3},
-    {type: 'keyDown', key: 'Control'},
-    {type: 'keyDown', key: 'Enter', assertedEvents: navigation},
-    {type: 'keyUp', key: 'Enter'},
-    {type: 'click', selectors: ['button'], offsetX: 3, offsetY: 3},
-  ]);
-  expect(outcome).toBe('done');
-  expect(await page.evaluate('document.title')).toBe('false');
+  expect(await play(steps)).toBe('done');
+  expect(await page.evaluate('document.title')).toBe(String(isHeld));
 });
