@@ -31,3 +31,37 @@ test('a stack in the Console links to authored lines, and folds the frames of th
   await linksAre('shop.ts:11', 'shop.ts:19', 'library.ts:3', 'shop.ts:18');
   expect(problems).toEqual([]);
 });
+
+test('a copy of the Console names authored lines and has the elements of the page, also for rows out of view', async () => {
+  const target = await workbench.openSite({
+    'index.html': '<b id="total">12</b><script src="bundle.js"></script>',
+    'bundle.js': `function log() {
+  for (let i = 0; i < 400; i++) console.log('row', i, total);
+}
+//# sourceMappingURL=bundle.js.map`,
+    'bundle.js.map': JSON.stringify({version: 3, sources: ['shop.ts'], names: [], mappings: ';AAIA'}),
+  });
+  const {page} = await workbench.open('rorezuvu_app', target, {panel: 'console'});
+  await target.evaluate('log()');
+  const row = (number: number) => page.locator('.console-message-wrapper', {hasText: `row ${number} `});
+  await row(399).getByText('shop.ts:5').waitFor();
+  const expected = Array.from({length: 400}, (_, index) => `shop.ts:5 row ${index} <b id="total">12</b>`);
+  const copied = async () => {
+    const text = await page.evaluate(() => navigator.clipboard.readText());
+    return text.replaceAll('\u200b', '').split('\n');
+  };
+
+  await row(399).click({button: 'right'});
+  await page.getByText('Copy console').click();
+  await expect.poll(copied).toEqual(expected);
+
+  await page.evaluate(() => navigator.clipboard.writeText(''));
+  await page.locator('#console-messages').hover();
+  await page.mouse.wheel(0, -100_000);
+  const startOf = (number: number) => row(number).locator('.console-message-text');
+  await startOf(0).dblclick({position: {x: 1, y: 5}});
+  await page.mouse.wheel(0, 100_000);
+  await startOf(399).click({modifiers: ['Shift'], position: {x: 1, y: 5}});
+  await page.keyboard.press('Control+c');
+  await expect.poll(async () => (await copied()).slice(1, -1)).toEqual(expected.slice(1, -1));
+});

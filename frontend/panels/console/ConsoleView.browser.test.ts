@@ -693,7 +693,7 @@ it('the log is saved and copied as it is shown', async () => {
   expect(save.mock.calls[0][0]).toMatch(/^console-\d+\.log$/);
   expect(written.map(text => text.split('\n').length - 1)).toEqual([350, 1]);
   expect(written.join('')).toMatch(/^entry 0\nentry 1\n(entry \d+\n)+entry 350\n$/);
-  shown.view.copyConsole();
+  await shown.view.copyConsole();
   expect(copy.mock.calls[0][0]).toBe(written.join('').trimEnd());
 });
 

@@ -581,14 +581,14 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     await showConsoleMenu(event, {
       isInPrompt: this.prompt.isSelfOrAncestor(event.target as Node),
       hideMessagesFrom: url => this.filter.addMessageURLFilter(url),
-      copyConsole: () => this.copyConsole(),
+      copyConsole: () => void this.copyConsole(),
       saveConsole: () => void this.saveConsole(),
       copySelectionWithStyles: this.contentElement.hasSelection() ? () => this.viewport.copyWithStyles() : undefined,
     });
   }
 
-  copyConsole(): void {
-    InspectorFrontendHostInstance.copyText(exportText(this.#list.visibleViewMessages));
+  async copyConsole(): Promise<void> {
+    await InspectorFrontendHostInstance.copyText(await exportText(this.#list.visibleViewMessages));
   }
 
   async saveConsole(): Promise<void> {

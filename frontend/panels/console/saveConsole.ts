@@ -4,6 +4,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {FileOutputStream} from '#models/bindings/FileUtils.ts';
 import {ProgressIndicator} from '#ui/legacy/controls/ProgressIndicator.ts';
 import type {ConsoleViewMessage} from './rows/ConsoleViewMessage.ts';
+import {RowReader} from './rows/RowReader.ts';
 
 const UIStrings = {
   writingFile: 'Writing file…',
@@ -14,8 +15,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const ROWS_PER_CHUNK = 350;
 
 /** The text of all rows. */
-export function exportText(rows: readonly ConsoleViewMessage[]): string {
-  return rows.map(row => row.toExportString()).join('\n');
+export function exportText(rows: readonly ConsoleViewMessage[], reader = new RowReader()): Promise<string> {
+  return reader.read(rows, row => row.toExportString());
 }
 
 /** Saves the rows to a file that the user chooses, including those that arrive meanwhile. */
@@ -32,9 +33,10 @@ export async function saveConsole(
   progress.setTitle(i18nString(UIStrings.writingFile));
   progress.setTotalWork(shownRows().length);
   showProgress(progress);
+  const reader = new RowReader();
   for (let written = 0; written < shownRows().length && !progress.isCanceled(); ) {
     const rows = shownRows().slice(written, written + ROWS_PER_CHUNK);
-    await stream.write(`${exportText(rows)}\n`);
+    await stream.write(`${await exportText(rows, reader)}\n`);
     written += rows.length;
     progress.setWorked(written);
   }

@@ -1,3 +1,4 @@
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {lowerBound} from '#core/platform/ArrayUtilities.ts';
 import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -7,9 +8,10 @@ import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import {type ReleasableRow, RowsOutOfView} from '#ui/legacy/lists/RowsOutOfView.ts';
 import {CurrentConsoleRow} from '../forward/CurrentConsoleRow.ts';
 import {getMessageForElement} from '../rows/ConsoleViewMessage.ts';
+import type {ReadableRow} from '../rows/RowReader.ts';
 import {RowSelection} from './RowSelection.ts';
 
-export interface ConsoleViewportRow extends ReleasableRow {
+export interface ConsoleViewportRow extends ReleasableRow, ReadableRow {
   /** Draws the row if it has no element. */
   element(): HTMLElement;
   /** From now on the row keeps its element wherever the list is scrolled to. */
@@ -18,6 +20,8 @@ export interface ConsoleViewportRow extends ReleasableRow {
   wasShown(): void;
   /** The element is about to be removed from the page. */
   willHide(): void;
+  /** The full text, with a line for each row of a table. */
+  toExportString(): string;
   focusLastChildOrSelf(): void;
   consoleMessage(): ConsoleMessage;
 }
@@ -529,19 +533,22 @@ export class ConsoleViewport {
   }
 
   #onCopy(event: ClipboardEvent): void {
-    if (this.#muteCopyHandler) {
-      return;
-    }
-    const text = this.selectedText();
-    if (!text) {
+    if (this.#muteCopyHandler || !this.#selection.update(this.element.getComponentSelection())) {
       return;
     }
     event.preventDefault();
-    if (this.#selection.some(index => this.#providerElement(index)?.consoleMessage().type === 'table')) {
+    if (this.#selection.some(index => index < this.firstActiveIndex || index > this.lastActiveIndex)) {
+      void this.#copyRowsOutOfView();
+    } else if (this.#selection.some(index => this.#providerElement(index)?.consoleMessage().type === 'table')) {
       this.copyWithStyles();
     } else {
-      event.clipboardData?.setData('text/plain', text);
+      event.clipboardData?.setData('text/plain', this.selectedText() ?? '');
     }
+  }
+
+  async #copyRowsOutOfView(): Promise<void> {
+    const text = await this.#selection.completeText(index => this.#providerElement(index));
+    await InspectorFrontendHostInstance.copyText(text);
   }
 
   #onDragStart(event: DragEvent): void {

@@ -1,4 +1,5 @@
 import {untruncatedNodeText, untruncatedText} from '#ui/legacy/components/utils/linkText.ts';
+import {RowReader} from '../rows/RowReader.ts';
 import type {ConsoleViewport, ConsoleViewportRow} from './ConsoleViewport.ts';
 
 /** An end of a selection. It stays valid after its row was removed from the page. */
@@ -113,6 +114,24 @@ export class RowSelection {
       }
     }
     return false;
+  }
+
+  /** The selected text also of rows that have to be drawn for it. */
+  async completeText(rowAt: (index: number) => ConsoleViewportRow | null): Promise<string | null> {
+    const ends = this.#ends();
+    if (!ends) {
+      return null;
+    }
+    const [start, end] = ends;
+    const rows = Array.from({length: end.item - start.item + 1}, (_, index) => rowAt(start.item + index));
+    return new RowReader().read(
+      rows.filter(row => row !== null),
+      row => {
+        const element = row.element();
+        const hasEnd = [start, end].some(({node}) => element.isSelfOrAncestor(node));
+        return hasEnd ? selectedTextOf(element, start, end) : row.toExportString();
+      },
+    );
   }
 
   /** The selected text with one line per row and all links in full; null when nothing is selected. */

@@ -585,6 +585,11 @@ export class ConsoleViewMessage {
 
   // ---- Text
 
+  async whenComplete(): Promise<void> {
+    this.contentElement();
+    await this.context.whenFilled();
+  }
+
   /** The full text of the row, with the number of repeats. */
   toExportString(): string {
     const text = this.#readContent(exportedText).replace(/\n$/, '');

@@ -1,6 +1,7 @@
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {TextElement} from '#ui/legacy/dom/TextElement.ts';
 import {type ResizeListener, SelectableParts} from './SelectableParts.ts';
@@ -20,6 +21,7 @@ export class RowContext {
   #linkifier: Linkifier | null = null;
   #isDisposed = false;
   #unfilledCount = 0;
+  readonly #fillings: Array<Promise<void>> = [];
 
   constructor(message: ConsoleMessage, onResize: ResizeListener = () => {}, onTextChanged: (() => void) | null = null) {
     this.message = message;
@@ -64,7 +66,7 @@ export class RowContext {
       return;
     }
     this.#unfilledCount++;
-    build().then(
+    const filling = build().then(
       nodes => {
         this.#unfilledCount--;
         if (!this.#isDisposed) {
@@ -74,11 +76,20 @@ export class RowContext {
       },
       error => console.error('A part of a console message could not be built', error),
     );
+    this.#fillings.push(filling);
   }
 
   /** Whether no more content is on its way. */
   get isFilled(): boolean {
     return this.#unfilledCount === 0;
+  }
+
+  /** Completes when all content has come and the links name the files that they lead to. */
+  async whenFilled(): Promise<void> {
+    await Promise.all(this.#fillings);
+    if (DebuggerWorkspaceBinding.hasInstance()) {
+      await DebuggerWorkspaceBinding.instance().pendingLiveLocationChangesPromise();
+    }
   }
 
   /** Call this when the elements are no longer needed. It ends their live links. */
