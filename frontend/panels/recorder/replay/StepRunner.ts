@@ -61,10 +61,13 @@ interface StepTarget {
   session: ProtocolSession;
 }
 
-/** Where a step acts, and how often that frame has navigated since the step began. */
+/** Where a step acts. A key is released in the scene in which it was pressed. */
 interface Scene {
   frame: ActingFrame;
+  /** Those of the frame since the scene began. */
   navigations: Navigations;
+  /** How many of them the steps have expected so far. */
+  expected: number;
 }
 
 /** Runs the steps of a recording with real input events, in the page and in the popups that it opens. */
@@ -113,7 +116,7 @@ export class StepRunner {
         await limit.race(releaseLostKeys(target.page, later), () => tookTooLong(step, limit));
       }
       const scene = held ?? (await this.#enter(target, step, limit));
-      if (step.type === StepType.KeyDown && !step.assertedEvents?.length) {
+      if (step.type === StepType.KeyDown) {
         this.#presses.set(press, scene);
       }
       await this.#play(step, scene, limit);
@@ -126,11 +129,12 @@ export class StepRunner {
 
   async #play(step: Step, scene: Scene, limit: TimeLimit): Promise<void> {
     const {frame, navigations} = scene;
-    const expected = step.assertedEvents?.length ?? 0;
+    const expected = Math.max(step.assertedEvents?.length ?? 0, step.type === StepType.Navigate ? 1 : 0);
+    scene.expected += expected;
     try {
       await limit.race(navigations.ready(), () => tookTooLong(step, limit));
       await this.#act(step, frame, limit);
-      await navigations.happened(step.type === StepType.Navigate ? Math.max(1, expected) : expected, limit);
+      await navigations.happened(expected && scene.expected, limit);
     } finally {
       if (![...this.#presses.values()].includes(scene)) {
         navigations.dispose();
@@ -197,7 +201,7 @@ export class StepRunner {
       async () => (isKey ? frame.focusedFrameId() : frame.frameId),
       () => (path.length ? failureText('frameNotFound', {path: path.join(', ')}) : tookTooLong(step, limit)),
     );
-    return {frame, navigations: new Navigations(page, frameId)};
+    return {frame, navigations: new Navigations(page, frameId), expected: 0};
   }
 
   /** Repeats the attempt until it returns something, each time in the frame's current document. */

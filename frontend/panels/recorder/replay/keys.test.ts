@@ -21,14 +21,20 @@ const openPopup: Step = {type: 'click', selectors: ['button'], offsetX: 3, offse
 const popup = '<button onclick="window.open(\'login.html\')">Login</button>';
 
 // Recordings name frames of other sites and popups by their address, which has changed when the key is released.
-test.each<{place: string; start: string; frame?: number[]; first?: Step; closes?: boolean}>([
+test.each<{place: string; start: string; frame?: number[]; first?: Step; closes?: boolean; leavesAt?: 'keyDown'}>([
   {place: 'the page', start: login("location = 'next.html'")},
   {place: 'a frame', start: '<iframe src="login.html"></iframe>', frame: [0]},
   {place: 'a frame of another site', start: '<iframe src="{{otherOrigin}}/login.html"></iframe>'},
+  {
+    place: 'a frame that leaves at once',
+    start: '<iframe src="{{otherOrigin}}/login.html"></iframe>',
+    leavesAt: 'keyDown',
+  },
   {place: 'a popup', start: popup, first: openPopup},
   {place: 'a popup that closes', start: popup, first: openPopup, closes: true},
 ])('a form in $place that is sent with Enter may be gone before the key is released', async options => {
-  const {start, frame, first, closes} = options;
+  const {start, frame, first, closes, leavesAt = 'keyUp'} = options;
+  const eventsOf = (type: string) => (type === leavesAt && !closes ? [{type: 'navigation' as const}] : undefined);
   createSettings();
   registerModels();
   vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -42,8 +48,8 @@ test.each<{place: string; start: string; frame?: number[]; first?: Step; closes?
   const outcome = await play([
     ...(first ? [first] : []),
     {type: 'change', selectors: ['input'], value: 'ada', ...place},
-    {type: 'keyDown', key: 'Enter', ...place},
-    {type: 'keyUp', key: 'Enter', ...place, assertedEvents: closes ? undefined : [{type: 'navigation'}]},
+    {type: 'keyDown', key: 'Enter', ...place, assertedEvents: eventsOf('keyDown')},
+    {type: 'keyUp', key: 'Enter', ...place, assertedEvents: eventsOf('keyUp')},
   ]);
   expect(outcome).toBe('done');
 });
