@@ -16,7 +16,7 @@ const QUIET_TIME = 1000;
 let edited: Element | null = null;
 /** Where the focus was when the user last did something else than typing. */
 let finished: Element | null = null;
-/** The latest key or click. Until the first, a field with the focus has it by default. */
+/** The latest key, edit or click. Until the first, a field with the focus has it by default. */
 let lastEvent: Event | undefined;
 /** When the user typed a character last. */
 let lastTime = 0;
@@ -83,8 +83,9 @@ export function guardTyping(): void {
       select.call(this);
     }
   };
-  window.addEventListener('input', () => continueTyping(), true);
+  window.addEventListener('input', onInput, true);
   window.addEventListener('keydown', onKeyDown, true);
+  window.addEventListener('keypress', onKeyPress, true);
   window.addEventListener('pointerdown', onPress, true);
   // Screen readers click without a press.
   window.addEventListener('click', onPress, true);
@@ -112,13 +113,30 @@ function onKeyDown(event: KeyboardEvent): void {
   }
 }
 
+function onKeyPress(event: KeyboardEvent): void {
+  lastEvent = event;
+  character = event;
+}
+
+function onInput(event: Event): void {
+  lastEvent = event;
+  continueTyping();
+  const text = edited;
+  setTimeout(() => {
+    // A text that is left by the edit itself, as by ":", may go without being missed.
+    if (text === edited && text !== deepActiveElement(document)) {
+      edited = null;
+    }
+  });
+}
+
 function onPress(event: MouseEvent): void {
   if (!event.isTrusted) {
     return;
   }
   lastEvent = event;
   const focused = deepActiveElement(document);
-  if (focused && event.composedPath().includes(focused)) {
+  if (focused && event.button === 0 && event.composedPath().includes(focused)) {
     finished = null;
   } else {
     endTyping();
