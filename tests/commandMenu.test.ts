@@ -41,6 +41,14 @@ test('what is typed before the command menu is there goes into it, and not to th
   expect(problems).toEqual([]);
 });
 
+test('a view that the command menu opens for the first time gets the keys, also from a text', async () => {
+  const {page} = await workbench.open('rorezuvu_app', await workbench.openSite('basic'), {panel: 'console'});
+  await page.getByRole('textbox', {name: 'Console prompt'}).click();
+  await page.keyboard.type('half');
+  await run(page, 'Control+Shift+P', 'Show Search');
+  await page.locator('.search-toolbar-input:focus').waitFor();
+});
+
 test('for an app there are no commands that only a web page can follow, nor a link from a request to itself', async () => {
   const app = await connectApp(workbench.program);
   const {page, problems, showView} = await workbench.open('rn_keldra', `/cdp/${app.runtimeId}`, {panel: 'network'});

@@ -36,7 +36,8 @@ export class ContainerWidget extends VBox {
       },
       widget => {
         const before = this.#focusedBefore;
-        const isWaiting = before !== null && before === deepActiveElement(document);
+        // The command menu closes meanwhile and gives the focus back to where it was opened.
+        const isWaiting = before !== null && (before === deepActiveElement(document) || !before.isConnected);
         const getsFocus = isWaiting || this.element.hasFocus();
         this.#focusedBefore = null;
         this.setDefaultFocusedElement(null);
