@@ -83,21 +83,19 @@ it('the next key after the field has gone is no shortcut', async () => {
   document.removeEventListener('keydown', shortcut);
 });
 
-it.each(['keydown', 'keypress', 'input'])(
-  'a character whose %s closes the field leaves the next keys alone',
-  async type => {
-    input.addEventListener(type, event => {
-      if ((event as KeyboardEvent).key === ';' || input.value.endsWith(';')) {
-        event.preventDefault();
-        input.remove();
-      }
-    });
-    const next = vi.fn();
-    document.addEventListener('keydown', next);
-    await userEvent.keyboard('1px;');
-    next.mockClear();
-    await userEvent.keyboard('top');
-    expect(next).toHaveBeenCalledTimes(3);
-    document.removeEventListener('keydown', next);
-  },
-);
+it.each(['keydown', 'keypress', 'input'])('a field that is left at the %s of a character may go', async type => {
+  input.addEventListener(type, event => {
+    if ((event as KeyboardEvent).key === ';' || input.value.endsWith(';')) {
+      event.preventDefault();
+      button.focus();
+    }
+  });
+  const next = vi.fn();
+  await userEvent.keyboard('1px;');
+  expect(document.activeElement).toBe(button);
+  await settle();
+  input.remove();
+  button.addEventListener('keydown', next);
+  await userEvent.keyboard('top');
+  expect(next).toHaveBeenCalledTimes(3);
+});
