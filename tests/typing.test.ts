@@ -101,3 +101,19 @@ test('whoever is typing keeps the focus and all keys while the program pauses, a
   expect(await page.getByRole('tab', {name: 'clock.js*'}).count()).toBe(0);
   expect(problems).toEqual([]);
 });
+
+test('a file chosen in quick open gets what is typed at once, and not the file before it', async () => {
+  const {page} = await workbench.open('rorezuvu_app', await workbench.openSite(SITE), {panel: 'sources'});
+  const user = debuggerUser(page);
+  await user.open('clock.js');
+  await user.line('let count').waitFor();
+  await user.open('shop.js');
+  await user.line('return net').click();
+  await page.keyboard.type('1');
+  await page.keyboard.press('Control+p');
+  await page.keyboard.type('clock');
+  await page.getByRole('option', {selected: true}).filter({hasText: 'clock'}).waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('//');
+  await user.line('//function tick').waitFor();
+});

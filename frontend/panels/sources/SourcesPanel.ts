@@ -123,22 +123,26 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
 
   // ---- Showing files
 
-  /** With `omitFocus` the file is opened only if the editor area is on the screen already. */
-  showUISourceCode(uiSourceCode: UISourceCode, location?: RevealPosition, omitFocus?: boolean): void {
-    if (!quickSourceView()) {
-      if (omitFocus && !this.isShowing()) {
-        return;
-      }
-      if (!omitFocus && !this.isShowing()) {
-        // The editor can take the focus only once it shows.
-        void this.setAsCurrentPanel().then(() => this.#sourcesView.visibleView()?.focus());
-      }
+  /**
+   * With `omitFocus` the file is opened only if the editor area is on the screen already. Completes when the file has the
+   * focus.
+   */
+  async showUISourceCode(uiSourceCode: UISourceCode, location?: RevealPosition, omitFocus?: boolean): Promise<void> {
+    const opensPanel = !quickSourceView() && !this.isShowing();
+    if (opensPanel && omitFocus) {
+      return;
     }
+    const opened = opensPanel ? this.setAsCurrentPanel() : undefined;
     this.#sourcesView.showSourceLocation(uiSourceCode, location, omitFocus);
+    if (opened) {
+      // The editor can take the focus only once it shows.
+      await opened;
+      this.#sourcesView.visibleView()?.focus();
+    }
   }
 
-  showUILocation({uiSourceCode, lineNumber, columnNumber}: UILocation, omitFocus?: boolean): void {
-    this.showUISourceCode(uiSourceCode, {lineNumber, columnNumber}, omitFocus);
+  showUILocation({uiSourceCode, lineNumber, columnNumber}: UILocation, omitFocus?: boolean): Promise<void> {
+    return this.showUISourceCode(uiSourceCode, {lineNumber, columnNumber}, omitFocus);
   }
 
   async setAsCurrentPanel(omitFocus?: boolean): Promise<void> {

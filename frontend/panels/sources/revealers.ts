@@ -8,7 +8,7 @@ import {SourcesPanel} from './SourcesPanel.ts';
 
 export class UILocationRevealer implements Revealer<UILocation> {
   async reveal(uiLocation: UILocation, omitFocus?: boolean): Promise<void> {
-    SourcesPanel.instance().showUILocation(uiLocation, omitFocus);
+    await SourcesPanel.instance().showUILocation(uiLocation, omitFocus);
   }
 }
 
@@ -16,7 +16,7 @@ export class UILocationRangeRevealer implements Revealer<UILocationRange> {
   async reveal({uiSourceCode, range}: UILocationRange, omitFocus?: boolean): Promise<void> {
     const from = {lineNumber: range.startLine, columnNumber: range.startColumn};
     const to = {lineNumber: range.endLine, columnNumber: range.endColumn};
-    SourcesPanel.instance().showUISourceCode(uiSourceCode, {from, to}, omitFocus);
+    await SourcesPanel.instance().showUISourceCode(uiSourceCode, {from, to}, omitFocus);
   }
 }
 
@@ -24,14 +24,14 @@ export class DebuggerLocationRevealer implements Revealer<Location> {
   async reveal(rawLocation: Location, omitFocus?: boolean): Promise<void> {
     const uiLocation = await DebuggerWorkspaceBinding.instance().rawLocationToUILocation(rawLocation);
     if (uiLocation) {
-      SourcesPanel.instance().showUILocation(uiLocation, omitFocus);
+      await SourcesPanel.instance().showUILocation(uiLocation, omitFocus);
     }
   }
 }
 
 export class UISourceCodeRevealer implements Revealer<UISourceCode> {
   async reveal(uiSourceCode: UISourceCode, omitFocus?: boolean): Promise<void> {
-    SourcesPanel.instance().showUISourceCode(uiSourceCode, undefined, omitFocus);
+    await SourcesPanel.instance().showUISourceCode(uiSourceCode, undefined, omitFocus);
   }
 }
 

@@ -9,7 +9,7 @@ export class BreakpointLocationRevealer implements Revealer<BreakpointLocation> 
   async reveal(location: BreakpointLocation, omitFocus?: boolean): Promise<void> {
     const panel = SourcesPanel.instance();
     const {uiSourceCode} = location.uiLocation;
-    panel.showUILocation(location.uiLocation, omitFocus);
+    await panel.showUILocation(location.uiLocation, omitFocus);
     const frame = panel.sourcesView().currentSourceFrame();
     if (frame?.isShowing() && !frame.contentSet && !frame.hasLoadError()) {
       await new Promise(resolve => window.addEventListener('source-file-loaded', resolve, {once: true}));

@@ -4,6 +4,7 @@ import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
+import {holdKeys} from '#ui/legacy/dom/holdKeys.ts';
 import {currentSourcesView} from './currentEditor.ts';
 import {FilteredUISourceCodeListProvider} from './FilteredUISourceCodeListProvider.ts';
 
@@ -25,7 +26,9 @@ export class OpenFileQuickOpen extends FilteredUISourceCodeListProvider {
   protected uiSourceCodeSelected(file: UISourceCode | null, lineNumber?: number, columnNumber?: number): void {
     userMetrics.actionTaken(Action.SelectFileFromFilePicker);
     if (file) {
-      void reveal(lineNumber === undefined ? file : file.uiLocation(lineNumber, columnNumber));
+      // What is typed until the file is open is meant for it.
+      const replayKeys = holdKeys(document.documentElement, true);
+      void reveal(lineNumber === undefined ? file : file.uiLocation(lineNumber, columnNumber)).finally(replayKeys);
     }
   }
 
