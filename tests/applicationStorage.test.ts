@@ -46,6 +46,24 @@ test('local storage follows the page, and the page sees every edit', async () =>
   expect(problems).toEqual([]);
 });
 
+test('after an edit or a deletion, the keys go on in the table', async () => {
+  const {page, site, select, row, edit, inPage} = await openApplicationPanel(workbench);
+  await site.evaluate("localStorage.a = localStorage.b = localStorage.c = '1'");
+  await select('Local storage', site.origin);
+  await edit(row('b').locator('.value-column'), '2');
+  await inPage('localStorage.b').toBe('2');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('d');
+  await page.keyboard.press('Enter');
+  await inPage('localStorage.d').toBe('2');
+
+  await row('d').locator('.key-column').click();
+  await page.keyboard.press('Delete');
+  await row('d').waitFor({state: 'detached'});
+  await page.keyboard.press('Delete');
+  await inPage('localStorage.length').toBe(1);
+});
+
 test('cookies are edited, created and cleared, and survive a refused rename', async () => {
   const {site, page, problems, select, row, edit, press, sees, inPage} = await openApplicationPanel(
     workbench,

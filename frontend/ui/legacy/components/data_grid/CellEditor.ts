@@ -160,8 +160,13 @@ export class CellEditor {
   }
 
   end(): void {
+    const {element} = this.#grid;
     this.#grid.editing = false;
     this.#grid.editingNode = null;
+    if (element.hasFocus()) {
+      // The cell is drawn anew when its value arrives, and would take the focus with it.
+      element.focus();
+    }
     // By then it is known whether another cell of the same row is being edited.
     queueMicrotask(() => this.#refreshStaleNode());
   }

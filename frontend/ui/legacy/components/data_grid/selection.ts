@@ -44,8 +44,13 @@ function answerWithSelection(grid: DataGridImpl, selected: DataGridNode, event: 
       return grid.expandNodesWhenArrowing ? open(selected, event.altKey) : {};
     case 'Backspace':
     case 'Delete':
-      grid.deleteCallback?.(selected);
-      return {handled: Boolean(grid.deleteCallback)};
+      if (!grid.deleteCallback) {
+        return {};
+      }
+      // A cell that was clicked goes with its row, and would take the focus with it.
+      grid.element.focus();
+      grid.deleteCallback(selected);
+      return {handled: true};
     case 'Enter':
       if (grid.editCallback) {
         grid.startEditingColumnOfDataGridNode(selected, grid.nextEditableColumn(-1));
