@@ -44,8 +44,11 @@ test('"Preserve log" also keeps what a page has received, when the page goes and
   expect(ContentData.textOr(await empty.requestContentData(), null)).toBe('');
 });
 
-test('"Preserve log" keeps the response after which a page, frame or worker goes at once', async () => {
-  Settings.instance().moduleSetting('network-log.preserve-log').set(true);
+test.each([
+  ['frame or worker', false],
+  ['page, frame or worker', true],
+])('the response after which a %s goes at once can be read (with "Preserve log": %s)', async (_name, isPreserving) => {
+  Settings.instance().moduleSetting('network-log.preserve-log').set(isPreserving);
   const {page} = await attachToPage({
     'index.html': '',
     'frame.html':
@@ -64,9 +67,13 @@ test('"Preserve log" keeps the response after which a page, frame or worker goes
     onmessage = () => resolve(frame.remove());
     document.body.append(frame);
   })`);
-  await page.evaluate(`void fetch('login.json').then(() => location.assign('${page.otherOrigin}/next.html'))`);
-  await vi.waitUntil(() => request('next.html')?.finished);
-  for (const name of ['frame', 'worker', 'login']) {
+  if (isPreserving) {
+    await page.evaluate(`void fetch('login.json').then(() => location.assign('${page.otherOrigin}/next.html'))`);
+    await vi.waitUntil(() => request('next.html')?.finished);
+  }
+  const names = ['frame', 'worker', ...(isPreserving ? ['login'] : [])];
+  await vi.waitUntil(() => names.every(name => request(`${name}.json`)));
+  for (const name of names) {
     const content = await request(`${name}.json`)!.requestContentData();
     expect.soft(content, name).toMatchObject({text: `{"of": "${name}"}`});
   }

@@ -90,6 +90,9 @@ export interface InitiatorData {
   request?: NetworkRequest | null;
 }
 
+/** In bytes. What the browser keeps for the frames and workers of a page that have gone. */
+const MAX_SIZE_OF_PAGE = 20_000_000;
+
 let instance: NetworkLog | undefined;
 const requestsOfMessages = new WeakMap<ConsoleMessage, NetworkRequest>();
 
@@ -126,9 +129,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
       }
       this.setIsRecording(isRecording);
     });
-    moduleSetting<boolean>('network-log.preserve-log').addChangeListener(({data: isPreserving}) => {
+    moduleSetting<boolean>('network-log.preserve-log').addChangeListener(() => {
       for (const manager of TargetManager.instance().models(NetworkManager)) {
-        setBodiesOutlivePages(manager, isPreserving);
+        keepBodiesInBrowser(manager);
       }
       for (const request of this.#requests.filter(({finished}) => finished)) {
         this.#keepBody(request);
@@ -148,9 +151,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   // ---- Events of the managers
 
   modelAdded(manager: NetworkManager): void {
-    if (isPreserving()) {
-      setBodiesOutlivePages(manager, true);
-    }
+    keepBodiesInBrowser(manager);
     const listeners = [
       manager.addEventListener('RequestStarted', this.#onRequestStarted, this),
       ...this.#followRequests(manager),
@@ -581,11 +582,16 @@ function isPreserving(): boolean {
   return moduleSetting<boolean>('network-log.preserve-log').get();
 }
 
-/** A page may leave as soon as it has a response, before anybody could ask for the body. */
-function setBodiesOutlivePages(manager: NetworkManager, outlive: boolean): void {
+/**
+ * Frames and workers often end as soon as they have a response, before anybody could ask for the body. With "Preserve log"
+ * the same holds for whole pages.
+ */
+function keepBodiesInBrowser(manager: NetworkManager): void {
   const target = manager.target();
   if (target.type() !== Type.NODE) {
-    void target.networkAgent().invoke_configureDurableMessages(outlive ? {maxTotalBufferSize: MAX_TOTAL_SIZE} : {});
+    void target.networkAgent().invoke_configureDurableMessages({
+      maxTotalBufferSize: isPreserving() ? MAX_TOTAL_SIZE : MAX_SIZE_OF_PAGE,
+    });
   }
 }
 
