@@ -1,3 +1,4 @@
+import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Page} from '#services/dedezuduz/Page.ts';
 import type {ProtocolSession} from '#services/dedezuduz/ProtocolSession.ts';
@@ -17,6 +18,7 @@ function enableOnce(session: ProtocolSession): Promise<unknown> {
 export class Navigations {
   readonly #removals: Array<() => void> = [];
   readonly #ready: Promise<unknown>;
+  readonly #left = withResolvers<void>();
   #count = 0;
   #isLoading = false;
   #onChange: () => void = () => {};
@@ -38,6 +40,7 @@ export class Navigations {
         'Page.frameNavigated',
         ({frame}) => frame.id === frameId,
         ({type}) => {
+          this.#left.resolve();
           this.#count++;
           this.#isLoading = type !== 'BackForwardCacheRestore';
         },
@@ -51,6 +54,11 @@ export class Navigations {
     }
     // A frame that goes meanwhile has nothing to report.
     this.#ready = Promise.allSettled(sessions.map(enableOnce));
+  }
+
+  /** Resolves when the frame has its next document. */
+  get left(): Promise<void> {
+    return this.#left.promise;
   }
 
   async ready(): Promise<void> {

@@ -133,7 +133,7 @@ export class StepRunner {
     scene.expected += expected;
     try {
       await limit.race(navigations.ready(), () => tookTooLong(step, limit));
-      await this.#act(step, frame, limit);
+      await this.#act(step, scene, limit);
       await navigations.happened(expected && scene.expected, limit);
     } finally {
       if (![...this.#presses.values()].includes(scene)) {
@@ -214,7 +214,7 @@ export class StepRunner {
     return limit.persist(async () => ((await frame.locate()) && (await attempt())) || null, message);
   }
 
-  async #act(step: Step, frame: ActingFrame, limit: TimeLimit): Promise<void> {
+  async #act(step: Step, {frame, navigations}: Scene, limit: TimeLimit): Promise<void> {
     const {page} = frame;
     const isOfPage = frame.session === page.session;
     const inTime = <T>(action: Promise<T>) => limit.race(action, () => tookTooLong(step, limit));
@@ -265,7 +265,8 @@ export class StepRunner {
       case StepType.KeyUp: {
         const {input, session} = page;
         const sent = step.type === StepType.KeyDown ? input.keyDown(step.key) : input.keyUp(step.key);
-        await inTime(sent).catch(error => {
+        // A document that goes meanwhile may never confirm the key.
+        await inTime(Promise.race([sent, navigations.left])).catch(error => {
           // The key may close the popup in which it is pressed.
           if (!session.hasEnded() || !this.#browser.isConnected()) {
             throw error;

@@ -1,5 +1,6 @@
 import {expect, test, vi} from 'vitest';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {Input} from '#services/dedezuduz/Input.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {RecordingPlayer} from '../models/RecordingPlayer.ts';
@@ -51,6 +52,20 @@ test.each<{place: string; start: string; frame?: number[]; first?: Step; closes?
     {type: 'keyDown', key: 'Enter', ...place, assertedEvents: eventsOf('keyDown')},
     {type: 'keyUp', key: 'Enter', ...place, assertedEvents: eventsOf('keyUp')},
   ]);
+  expect(outcome).toBe('done');
+});
+
+test('the browser may never confirm a key whose document goes at that moment', async () => {
+  createSettings();
+  registerModels();
+  await attachToPage({'index.html': login("location = 'next.html'"), 'next.html': ''});
+  const release = vi.spyOn(Input.prototype, 'keyUp').mockReturnValue(new Promise(() => {}));
+  const outcome = await play([
+    {type: 'change', selectors: ['input'], value: 'ada'},
+    {type: 'keyDown', key: 'Enter'},
+    {type: 'keyUp', key: 'Enter', assertedEvents: [{type: 'navigation'}]},
+  ]);
+  release.mockRestore();
   expect(outcome).toBe('done');
 });
 
