@@ -128,7 +128,7 @@ export class StepRunner {
   }
 
   async #play(step: Step, scene: Scene, limit: TimeLimit): Promise<void> {
-    const {frame, navigations} = scene;
+    const {navigations} = scene;
     const expected = Math.max(step.assertedEvents?.length ?? 0, step.type === StepType.Navigate ? 1 : 0);
     scene.expected += expected;
     try {
