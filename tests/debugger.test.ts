@@ -2,6 +2,7 @@ import {describe, expect, test} from 'vitest';
 import {bundle} from '../frontend/testing/bundle.ts';
 import {debuggerUser} from './debuggerUser.ts';
 import {connectApp} from './peers.ts';
+import {started} from './workbench.mjs';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
@@ -127,6 +128,23 @@ test('a Node process stops at caught exceptions alone, and both boxes for them s
   await expect.poll(() => boxes.locator('visible=true').count()).toBe(3);
   await user.evaluate("setTimeout(() => { try { throw 'sold out'; } catch {} })");
   await user.sees(user.message).toEqual(['Paused on exception sold out']);
+  expect(problems).toEqual([]);
+});
+
+test('a breakpoint beside the tag of an inline script stops the next load, also after the inspector was reloaded', async () => {
+  const target = await workbench.openSite({'index.html': '<script>var count = 3;\ncount++;</script>'});
+  const {page, problems} = await workbench.open('rorezuvu_app', target, {panel: 'sources'});
+  const user = debuggerUser(page);
+  await user.open('(index)');
+  await user.clickGutter('var count');
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await page.reload();
+  await started(page);
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['<script>var count = 3; 1']);
+  void target.send('Page.reload').catch(() => {});
+  await user.standsAt(/var count/);
+  await page.keyboard.press('F8');
+  await user.runs();
   expect(problems).toEqual([]);
 });
 

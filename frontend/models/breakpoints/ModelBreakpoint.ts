@@ -172,7 +172,17 @@ export class ModelBreakpoint {
     const ownPosition = {url, scriptHash: '', lineNumber, columnNumber, condition: breakpoint.backendCondition()};
     // The condition in the last state already has generated names. Code that runs before its source map has loaded
     // needs these.
-    return breakpoint.getLastResolvedState() ?? [ownPosition];
+    return (breakpoint.getLastResolvedState() ?? [ownPosition]).map(position => this.#insideScript(position));
+  }
+
+  /**
+   * Beside the tag of an inline script, the breakpoint belongs to the script's first column. The state has to include it,
+   * because after a restart the breakpoint is set before the script is known.
+   */
+  #insideScript(position: ResolvedPosition): ResolvedPosition {
+    const {url, lineNumber, columnNumber = 0} = position;
+    const minimum = this.#model.minimumColumn(url, lineNumber);
+    return columnNumber < minimum ? {...position, columnNumber: minimum} : position;
   }
 
   /** Whether it is currently set, but at none of these locations. */

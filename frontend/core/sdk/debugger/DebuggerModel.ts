@@ -585,13 +585,13 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return this.#setBreakpoint({
       lineNumber,
       ...(isNodeFile ? {urlRegex: fileRegex(url)} : exactURL),
-      columnNumber: Math.max(columnNumber || 0, this.#minimumColumn(url, lineNumber)),
+      columnNumber: Math.max(columnNumber || 0, this.minimumColumn(url, lineNumber)),
       condition,
     });
   }
 
   /** A script that starts in the middle of this line can't have a breakpoint before its first column. */
-  #minimumColumn(url: string, lineNumber: number): number {
+  minimumColumn(url: string, lineNumber: number): number {
     let minimum = 0;
     for (const {lineOffset, columnOffset} of this.scriptsForSourceURL(url)) {
       if (lineOffset === lineNumber) {
