@@ -44,6 +44,18 @@ test('in the Elements panel, rules are edited and undone, copied, and lead to Co
   expect(problems).toEqual([]);
 });
 
+test('declarations are typed one after the other, with their colons and semicolons', async () => {
+  const site = await workbench.openSite({'index.html': '<!doctype html><style>p { order: 1 }</style><p>text</p>'});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+  await page.locator('.styles-section li', {hasText: 'order'}).locator('.value').click();
+  await page.keyboard.type('2; top: 3px; left: 4px; width: 5px;', {delay: 50});
+  await expect
+    .poll(() => site.evaluate('document.styleSheets[0].cssRules[0].cssText'))
+    .toBe('p { order: 2; top: 3px; left: 4px; width: 5px; }');
+  expect(problems).toEqual([]);
+});
+
 test('text selected past the left edge of the Styles pane is that of the pane', async () => {
   const rules = Array.from({length: 40}, (_, i) => `p { display: flex; transition: top ${i}s ease; left: ${i}px }`);
   const site = await workbench.openSite({'index.html': `<!doctype html><style>${rules.join('\n')}</style><p>text</p>`});
