@@ -37,10 +37,18 @@ test('content is loaded once, and again after a failure', async () => {
   expect(peer.sent('Page.getResourceContent')).toHaveLength(2);
 });
 
-test('a document that the browser may not store has no text, but the advice to reload the page', async () => {
-  peer.on('Page.getResourceContent', {content: 'Content unavailable. Resource was not cached', base64Encoded: false});
-  expect(await make('f').requestContentData()).toEqual({error: expect.stringMatching(/Reload the page/)});
-});
+const NOT_KEPT = 'Content unavailable. Resource was not cached';
+
+test.each([
+  ['as an error', () => Promise.reject(new ProtocolFailure(NOT_KEPT))],
+  ['as its text', {content: NOT_KEPT, base64Encoded: false}],
+])(
+  'for a document that the browser may not store, which it says %s, there is the advice to reload',
+  async (_, answer) => {
+    peer.on('Page.getResourceContent', answer);
+    expect(await make('f').requestContentData()).toEqual({error: expect.stringMatching(/Reload the page/)});
+  },
+);
 
 test('a search finds each place in the lines that the backend names', async () => {
   peer.on('Page.searchInResource', {result: [{lineNumber: 3, lineContent: 'a b a'}]});

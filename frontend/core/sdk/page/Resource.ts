@@ -19,7 +19,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('core/sdk/page/Resource', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** With this text the browser answers for a document that it may not store. */
+/** With this text the browser answers for a document that it may not store: as an error, or in place of the content. */
 const NOT_KEPT = 'Content unavailable. Resource was not cached';
 
 /**
@@ -162,7 +162,10 @@ export class Resource implements ContentProvider {
       frameId: this.frameId ?? '',
       url: this.url,
     });
-    const error = response.getError() ?? (response.content === NOT_KEPT ? i18nString(UIStrings.notKept) : undefined);
+    const error = response.getError();
+    if ((error ?? response.content) === NOT_KEPT) {
+      return {error: i18nString(UIStrings.notKept)};
+    }
     return error ? {error} : new ContentData(response.content, response.base64Encoded, this.mimeType);
   }
 
