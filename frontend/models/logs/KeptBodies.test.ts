@@ -3,6 +3,7 @@ import {Settings} from '#core/common/settings/Settings.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
+import type {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {NetworkLog} from './NetworkLog.ts';
@@ -44,11 +45,8 @@ test('"Preserve log" also keeps what a page has received, when the page goes and
   expect(ContentData.textOr(await empty.requestContentData(), null)).toBe('');
 });
 
-test.each([
-  ['frame or worker', false],
-  ['page, frame or worker', true],
-])('the response after which a %s goes at once can be read (with "Preserve log": %s)', async (_name, isPreserving) => {
-  Settings.instance().moduleSetting('network-log.preserve-log').set(isPreserving);
+test('"Preserve log" keeps the response after which a page, frame or worker goes at once', async () => {
+  Settings.instance().moduleSetting('network-log.preserve-log').set(true);
   const {page} = await attachToPage({
     'index.html': '',
     'frame.html':
@@ -67,13 +65,9 @@ test.each([
     onmessage = () => resolve(frame.remove());
     document.body.append(frame);
   })`);
-  if (isPreserving) {
-    await page.evaluate(`void fetch('login.json').then(() => location.assign('${page.otherOrigin}/next.html'))`);
-    await vi.waitUntil(() => request('next.html')?.finished);
-  }
-  const names = ['frame', 'worker', ...(isPreserving ? ['login'] : [])];
-  await vi.waitUntil(() => names.every(name => request(`${name}.json`)));
-  for (const name of names) {
+  await page.evaluate(`void fetch('login.json').then(() => location.assign('${page.otherOrigin}/next.html'))`);
+  await vi.waitUntil(() => request('next.html')?.finished);
+  for (const name of ['frame', 'worker', 'login']) {
     const content = await request(`${name}.json`)!.requestContentData();
     expect.soft(content, name).toMatchObject({text: `{"of": "${name}"}`});
   }
@@ -99,3 +93,21 @@ test('nobody waits for the responses that a page, frame or worker has not receiv
   expect(await Promise.all(contents)).toEqual([{error}, {error}, {error}]);
   expect([...updated].filter(({senderHasGone}) => senderHasGone)).toHaveLength(3);
 });
+
+test.each([
+  [false, 'data: tea\n\n'],
+  [true, ''],
+])(
+  'a response that is opened while it arrives is whole, or says that it is not ("Preserve log": %s)',
+  async (...row) => {
+    const [isPreserving, text] = row;
+    Settings.instance().moduleSetting('network-log.preserve-log').set(isPreserving);
+    NetworkLog.instance();
+    const {page} = await attachToPage('slow', {path: '/mended'});
+    await page.evaluate("fetch('/news').then(({body}) => body.getReader().read()).then(() => {})");
+    const news = () => NetworkLog.instance().requestForURL(`${page.origin}/news`);
+    await vi.waitUntil(() => news()?.resourceSize === 11);
+    const content = (await news()!.requestStreamingContent()) as StreamingContentData;
+    expect([content.content().text, news()!.isContentCut]).toEqual([text, isPreserving]);
+  },
+);

@@ -90,9 +90,6 @@ export interface InitiatorData {
   request?: NetworkRequest | null;
 }
 
-/** In bytes. What the browser keeps for the frames and workers of a page that have gone. */
-const MAX_SIZE_OF_PAGE = 20_000_000;
-
 let instance: NetworkLog | undefined;
 const requestsOfMessages = new WeakMap<ConsoleMessage, NetworkRequest>();
 
@@ -131,7 +128,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     });
     moduleSetting<boolean>('network-log.preserve-log').addChangeListener(() => {
       for (const manager of TargetManager.instance().models(NetworkManager)) {
-        keepBodiesInBrowser(manager);
+        setBodiesOutlivePages(manager, isPreserving());
       }
       for (const request of this.#requests.filter(({finished}) => finished)) {
         this.#keepBody(request);
@@ -151,7 +148,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   // ---- Events of the managers
 
   modelAdded(manager: NetworkManager): void {
-    keepBodiesInBrowser(manager);
+    if (isPreserving()) {
+      setBodiesOutlivePages(manager, true);
+    }
     const listeners = [
       manager.addEventListener('RequestStarted', this.#onRequestStarted, this),
       ...this.#followRequests(manager),
@@ -583,15 +582,13 @@ function isPreserving(): boolean {
 }
 
 /**
- * Frames and workers often end as soon as they have a response, before anybody could ask for the body. With "Preserve log"
- * the same holds for whole pages.
+ * A page, frame or worker may leave as soon as it has a response, before anybody could ask for the body. Only for "Preserve
+ * log", since the browser then no longer tells how a response began that is opened while it arrives.
  */
-function keepBodiesInBrowser(manager: NetworkManager): void {
+function setBodiesOutlivePages(manager: NetworkManager, outlive: boolean): void {
   const target = manager.target();
   if (target.type() !== Type.NODE) {
-    void target.networkAgent().invoke_configureDurableMessages({
-      maxTotalBufferSize: isPreserving() ? MAX_TOTAL_SIZE : MAX_SIZE_OF_PAGE,
-    });
+    void target.networkAgent().invoke_configureDurableMessages(outlive ? {maxTotalBufferSize: MAX_TOTAL_SIZE} : {});
   }
 }
 

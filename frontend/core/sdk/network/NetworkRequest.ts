@@ -852,6 +852,10 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
     if (ContentData.isError(received)) {
       return received;
     }
+    if (this.isContentCut) {
+      // Once the request has finished, the whole body can be read.
+      void this.once('FinishedLoading').then(() => (this.#streamingContent = undefined));
+    }
     this.#stream = StreamingContentData.from(received);
     for (const chunk of chunks) {
       this.#stream.addChunk(chunk);

@@ -138,7 +138,10 @@ function isReadByScript(request: NetworkRequest): boolean {
   return !request.charset() && request.resourceType().category() === resourceTypes.XHR.category();
 }
 
-/** The part of the body that has arrived so far. The rest is delivered to the request in chunks. */
+/**
+ * The part of the body that has arrived so far. The rest is delivered to the request in chunks. A browser that keeps bodies
+ * beyond their page doesn't tell that part before the end; then the content counts as cut.
+ */
 export async function streamResponseBody(request: NetworkRequest): Promise<ContentDataOrError> {
   if (request.finished) {
     return {error: 'Streaming the response body is only available for in-flight requests.'};
@@ -152,6 +155,7 @@ export async function streamResponseBody(request: NetworkRequest): Promise<Conte
   if (error) {
     return {error};
   }
+  request.isContentCut = !response.bufferedData && request.resourceSize > 0;
   await request.waitForResponseReceived();
   if (request.senderHasGone) {
     return {error: i18nString(UIStrings.senderHasGone)};

@@ -76,7 +76,9 @@ export class RequestResponseView extends VBox {
       }
       // Another view of the same request may have created it meanwhile.
       contentView = contentViews.get(this.request) ?? createContentView(this.request, content);
-      contentViews.set(this.request, contentView);
+      if (!this.request.isContentCut) {
+        contentViews.set(this.request, contentView);
+      }
     }
     return this.request.statusCode === 204
       ? new EmptyWidget(i18nString(UIStrings.noPreview), i18nString(UIStrings.thisRequestHasNoResponseData))
