@@ -21,17 +21,17 @@ function buildPages(requests: readonly NetworkRequest[]) {
   for (const request of requests) {
     const pageLoad = PageLoad.forRequest(request);
     if (pageLoad && !pages.has(pageLoad.id)) {
-      pages.set(pageLoad.id, buildPage(pageLoad, request));
+      pages.set(pageLoad.id, buildPage(pageLoad));
     }
   }
   return [...pages.values()];
 }
 
-function buildPage({id, url, startTime, contentLoadTime, loadTime}: PageLoad, request: NetworkRequest) {
+function buildPage({id, url, startTime, contentLoadTime, loadTime, mainRequest}: PageLoad) {
   const sinceStart = (time: number) =>
     time === -1 || startTime === -1 ? -1 : toMicroseconds((time - startTime) * 1000);
   return {
-    startedDateTime: pseudoWallTime(request, startTime).toJSON(),
+    startedDateTime: pseudoWallTime(mainRequest, startTime).toJSON(),
     id: `page_${id}`,
     title: url,
     pageTimings: {onContentLoad: sinceStart(contentLoadTime), onLoad: sinceStart(loadTime)},

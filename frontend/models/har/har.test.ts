@@ -419,6 +419,18 @@ test('pages come back with their date, their times and their requests', async ()
   expect(faultsOf({log})).toEqual([]);
 });
 
+test('a page has its own date also when its document is no longer in the log, and later requests have another clock', async () => {
+  const [document, later] = ['page', 'later'].map((name, index) => {
+    const request = NetworkRequest.createWithoutBackendRequest(name, `https://a.test/${name}`, '', null);
+    request.setIssueTime(10 + index, 1_700_000_000 + index);
+    return request;
+  });
+  new PageLoad(document).bindRequest(later);
+  later.countFromEpoch(true); // As beside imported requests.
+  const {log} = (await write([later])) as {log: EntryFields};
+  expect(log.pages).toMatchObject([{startedDateTime: new Date(1_700_000_000_000).toJSON()}]);
+});
+
 test.each([
   ['HTTP/2.0', 'h2'],
   ['http/2.0+quic/46', 'http/2+quic/46'],
