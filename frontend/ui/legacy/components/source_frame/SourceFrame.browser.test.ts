@@ -104,6 +104,24 @@ describe('content', () => {
     await expect.poll(() => scrollDOM.scrollTop).toBe(1600);
   });
 
+  it('a selection by mouse goes on while the text grows', async () => {
+    const frame = await showText('tea\n'.repeat(5));
+    await laidOut(frame);
+    const {contentDOM} = frame.textEditor.editor;
+    const mouse = (type: string, line: number) => {
+      const {left, top} = contentDOM.querySelectorAll('.cm-line')[line].getBoundingClientRect();
+      const place = {clientX: left + 1, clientY: top + 5, buttons: 1, detail: 1, bubbles: true, composed: true};
+      contentDOM.dispatchEvent(new MouseEvent(type, place));
+    };
+    mouse('mousedown', 0);
+    mouse('mousemove', 2);
+    await frame.setContent('tea\n'.repeat(6));
+    mouse('mousemove', 4);
+    mouse('mouseup', 4);
+    const {from, to} = frame.textEditor.state.selection.main;
+    expect([from, to]).toEqual([0, 16]);
+  });
+
   it('keeps the place while it grows in a window that shows no frames', async () => {
     const lines = 'line\n'.repeat(500);
     const frame = await showText(lines);

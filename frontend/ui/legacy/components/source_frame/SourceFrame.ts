@@ -262,7 +262,7 @@ export class SourceFrameImpl
         if (selectionSet || docChanged) {
           this.updateSourcePosition();
         }
-        if (docChanged) {
+        if (docChanged && !this.muteChangeEventsForSetContent) {
           this.onTextChanged();
         }
       }),
@@ -553,19 +553,26 @@ export class SourceFrameImpl
     const hasGrown = !this.formattedMap && !mapping && doc.length > 0 && document.slice(0, doc.length).eq(doc);
     this.formattedMap = mapping;
     this.prettyInternal = mapping !== null;
+    const hadEndlessLine = this.#hasEndlessLine;
     this.#hasEndlessLine = typeof text === 'string' && hasEndlessLine(text);
-    const state = EditorState.create({
-      doc: document,
-      selection: hasGrown ? selection : undefined,
-      extensions: [
-        this.editorConfiguration(document.length > LONG_TEXT ? document : text),
-        this.#languageSlot.of(language ?? []),
-        this.#lineNumberSlot.of(this.getLineNumberFormatter()),
-        this.#editableSlot.of(EditorState.readOnly.of(!this.editable)),
-      ],
-    });
-    this.baseDoc = state.doc;
-    this.textEditor.state = state;
+    const needsSameConfiguration =
+      this.#hasEndlessLine === hadEndlessLine && document.length > LONG_TEXT === doc.length > LONG_TEXT;
+    if (hasGrown && this.contentSet && !this.editable && needsSameConfiguration) {
+      // With another state, the editor would forget that the user is just selecting by mouse.
+      this.textEditor.dispatch({changes: {from: doc.length, insert: document.slice(doc.length)}});
+    } else {
+      this.textEditor.state = EditorState.create({
+        doc: document,
+        selection: hasGrown ? selection : undefined,
+        extensions: [
+          this.editorConfiguration(document.length > LONG_TEXT ? document : text),
+          this.#languageSlot.of(language ?? []),
+          this.#lineNumberSlot.of(this.getLineNumberFormatter()),
+          this.#editableSlot.of(EditorState.readOnly.of(!this.editable)),
+        ],
+      });
+    }
+    this.baseDoc = this.textEditor.state.doc;
     this.contentSet = true;
     if (place) {
       this.#placeToRestore = place;
