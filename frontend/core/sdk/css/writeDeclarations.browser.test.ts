@@ -68,6 +68,8 @@ async function openSheet() {
     }
   });
   return {
+    page,
+    readText,
     setSheet: (text: string) => model.setStyleSheetText(id, text, true),
     async fetchStyles(): Promise<CSSStyleDeclaration[]> {
       styles = (await model.getMatchedStyles(node.id))!
@@ -143,5 +145,31 @@ test('random edits among nested rules change what they should, in text and page,
     for (const text of texts.slice(0, -1).reverse()) {
       await expectUndo(text);
     }
+  }
+});
+
+test('a preview in an empty rule leaves alone what another inspector has put in its place', async () => {
+  const {page, readText, setSheet, fetchStyles} = await openSheet();
+  await setSheet('b {}\np {}');
+  const [style] = (await fetchStyles()).filter(({cssText}) => cssText === '');
+  expect(await style.setText('top: 1', false)).toBe(true);
+  expect(await style.setText('top: 12', false)).toBe(true);
+  expect(await readText()).toBe('b {}\np {top: 12}');
+
+  await page.send('DOM.enable');
+  await page.send('CSS.enable');
+  const {root} = await page.send('DOM.getDocument');
+  const {nodeId} = await page.send('DOM.querySelector', {nodeId: root.nodeId, selector: '#t'});
+  const {matchedCSSRules} = await page.send('CSS.getMatchedStylesForNode', {nodeId});
+  const {styleSheetId} = matchedCSSRules.at(-1).rule.style;
+  const text = 'b {}\ni {left: 3}';
+  await page.send('CSS.setStyleSheetText', {styleSheetId, text});
+  await style.cssModel().getMatchedStyles(style.cssModel().domModel().existingDocument()!.documentElement!.id);
+  for (const [newText, majorChange] of [
+    ['top: 12p', false],
+    ['top: 12px', true],
+  ] as const) {
+    expect(await style.setText(newText, majorChange)).toBe(false);
+    expect(await readText()).toBe(text);
   }
 });

@@ -1,5 +1,6 @@
+import {tokenTypes} from 'css-tree/tokenizer';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {StyleSheetReader} from '#models/text_utils/StyleSheetReader.ts';
+import {type StyleSheetPart, StyleSheetReader} from '#models/text_utils/StyleSheetReader.ts';
 import {Text} from '#models/text_utils/Text.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
@@ -8,6 +9,9 @@ import {StyleSheetEdit} from './StyleSheetEdit.ts';
 
 /** Styles that another inspector has changed since the page described them. Their ranges may fit by chance. */
 const outdated = new WeakSet<CSSStyleDeclaration>();
+
+/** The sheet's text around a block, and what was read from it. Reading a large sheet takes longer than a preview. */
+const surroundings = new WeakMap<CSSStyleDeclaration, {before: string; after: string; rule: EnclosingRule | null}>();
 
 /**
  * Gives a block of declarations a new text, in place if the page can do that.
@@ -66,9 +70,12 @@ class BlockWriter {
 
     const sheet = await this.#readSheet();
     const {offset, length} = new Text(sheet).toSourceRange(this.#range);
-    const rule = readRuleAround(sheet, offset);
-    const isBody = rule !== null && sheet[offset + length] === '}';
-    if (!isSafe && !block.hasRules && rule && !rule.isAtRule) {
+    const [before, after] = [sheet.slice(0, offset), sheet.slice(offset + length)];
+    const isCurrent = sheet.slice(offset, offset + length) === oldText;
+    const rule =
+      isCurrent && !oldBlock.hasRules ? this.#recallRule(before, oldText, after) : readRuleAround(sheet, offset);
+    const isBody = rule !== null && after.startsWith('}');
+    if (isCurrent && !isSafe && !block.hasRules && rule && !rule.isAtRule) {
       const isFound = staysValid || rule.isUnmistakable;
       const hasRange = isBody || (keepsEnds && block.declarations.length > 0);
       const unmistakableEdit = isFound && hasRange ? await this.#replace() : null;
@@ -84,13 +91,13 @@ class BlockWriter {
     const {agent} = style.cssModel();
     const root = style.cssModel().domModel().existingDocument()?.documentElement;
     await agent.invoke_getMatchedStylesForNode({nodeId: root?.id ?? 0});
-    if (sheet.slice(offset, offset + length) !== oldText || sheet !== (await this.#readSheet())) {
+    if (!isCurrent || sheet !== (await this.#readSheet())) {
       outdated.add(style);
       return null;
     }
     // A blank sets the block apart from the at-rule whose braces it fills.
     const margin = text && isBody && rule.isAtRule ? ' ' : '';
-    const newSheet = sheet.slice(0, offset) + margin + text + sheet.slice(offset + length);
+    const newSheet = before + margin + text + after;
     const reply = await agent.invoke_setStyleSheetText({styleSheetId: this.#styleSheetId, text: newSheet});
     return reply.getError() ? null : this.#edit(margin + text, await this.#describe(block, margin.length), true);
   }
@@ -98,6 +105,16 @@ class BlockWriter {
   async #readSheet(): Promise<string> {
     const {text} = await this.#style.cssModel().agent.invoke_getStyleSheetText({styleSheetId: this.#styleSheetId});
     return text ?? '';
+  }
+
+  /** Reads the rule again only if the text around the block has changed. The block itself must not hold rules. */
+  #recallRule(before: string, text: string, after: string): EnclosingRule | null {
+    let known = surroundings.get(this.#style);
+    if (known?.before !== before || known.after !== after) {
+      known = {before, after, rule: readRuleAround(before + text + after, before.length)};
+      surroundings.set(this.#style, known);
+    }
+    return known.rule;
   }
 
   #edit(text: string, payload: Protocol.CSS.CSSStyle, isWhole = false): StyleSheetEdit {
@@ -144,24 +161,27 @@ interface EnclosingRule {
 /** The rule whose body starts at an offset. Null for a place after a nested rule. */
 function readRuleAround(sheet: string, bodyStart: number): EnclosingRule | null {
   const reader = new StyleSheetReader(sheet);
-  const preludes: string[] = [];
+  const isAtRule = ({first}: StyleSheetPart): boolean => reader.type(first) === tokenTypes.AtKeyword;
+  const rules: StyleSheetPart[] = [];
   const areStyles: boolean[] = [];
-  let own: string | undefined;
+  let own: StyleSheetPart | undefined;
   let hasNesting = false;
-  for (const {kind, first, end, mark} of reader.parts()) {
-    if (kind === 'open') {
-      const prelude = reader.slice(first, end).replace(/\s+|\/\*.*?\*\//gs, '');
-      own = reader.offset(mark + 1) === bodyStart ? prelude : own;
+  for (const part of reader.parts()) {
+    if (part.kind === 'open') {
+      own = reader.offset(part.mark + 1) === bodyStart ? part : own;
       hasNesting ||= areStyles.includes(true);
-      preludes.push(prelude);
-      areStyles.push(!prelude.startsWith('@'));
-    } else if (kind === 'close') {
+      rules.push(part);
+      areStyles.push(!isAtRule(part));
+    } else if (part.kind === 'close') {
       areStyles.pop();
     }
   }
-  if (own === undefined) {
+  if (!own) {
     return null;
   }
-  const isUnmistakable = !hasNesting || preludes.indexOf(own) === preludes.lastIndexOf(own);
-  return {isAtRule: own.startsWith('@'), isUnmistakable};
+  const readPrelude = ({first, end}: StyleSheetPart): string =>
+    reader.slice(first, end).replace(/\s+|\/\*.*?\*\//gs, '');
+  const prelude = readPrelude(own);
+  const isUnmistakable = !hasNesting || rules.every(rule => rule === own || readPrelude(rule) !== prelude);
+  return {isAtRule: isAtRule(own), isUnmistakable};
 }
