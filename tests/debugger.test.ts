@@ -441,6 +441,22 @@ test('a worker pauses as a thread of its own, and waits its turn while the page 
   expect(problems).toEqual([]);
 });
 
+test.each(['reloaded', 'closed'])('a page keeps its breakpoints if the inspector is %s before a pause', async end => {
+  const {page, target, user} = await debug('page', {'main.js': 'globalThis.runs = 1;\ndebugger;'}, 'main.js');
+  await page.keyboard.press('F8');
+  await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
+  let next = user;
+  if (end === 'reloaded') {
+    await page.reload();
+    await started(page);
+  } else {
+    await page.close();
+    next = debuggerUser((await workbench.open('rorezuvu_app', target, {panel: 'sources'})).page);
+  }
+  void target.send('Page.reload').catch(() => {});
+  await next.standsAt(/debugger/);
+});
+
 test('a typed value that takes forever can be terminated, also after the key to go on', async () => {
   const {page, problems, target, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
   await user.clickGutter(/'gross'/);

@@ -142,6 +142,8 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   #pauseEnds = 0;
   #selectedCallFrame: CallFrame | null = null;
   #isPausing = false;
+  /** Set while the runtime would stop at the next statement: a step out of the last function also ends in the next task. */
+  #mayStopAnywhere = false;
   /** Set while a step goes from the program's code into the next function. */
   #stepInto: Protocol.Debugger.StepIntoRequest | null = null;
   #autoSteppingContext: Location | null = null;
@@ -176,11 +178,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     target.model(ResourceTreeModel)?.addEventListener('FrameNavigated', () => {
       DebuggerModel.shouldResyncDebuggerId = true;
     });
+    // Tests also run where there is no page.
+    globalThis.addEventListener?.('pagehide', this.#withdrawPause);
   }
 
   override dispose(): void {
     this.#unregisterDebuggerId();
     removeEventListeners(this.#settingListeners);
+    globalThis.removeEventListener?.('pagehide', this.#withdrawPause);
   }
 
   sourceMapManager(): SourceMapManager<Script> {
@@ -275,6 +280,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       return;
     }
     this.#enabled = false;
+    this.#withdrawPause();
     await this.#sendAsyncStackDepth();
     await this.agent.invoke_disable();
     this.#isPausing = false;
@@ -328,11 +334,27 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   /** Completes when the runtime has accepted or refused the request. The pause itself happens at the next statement. */
   async pause(): Promise<void> {
     this.#isPausing = true;
+    this.#mayStopAnywhere = true;
     this.skipAllPauses(false);
     if ((await this.agent.invoke_pause()).getError()) {
       this.#isPausing = false;
     }
   }
+
+  /**
+   * If the debugger goes while a pause is still to come, the page's next documents ignore all breakpoints. No command takes
+   * a pause back, but one that is skipped is over. Sends all at once, since a page that closes gets no answers.
+   */
+  readonly #withdrawPause = (): void => {
+    if (!this.#mayStopAnywhere) {
+      return;
+    }
+    this.#mayStopAnywhere = false;
+    this.skipAllPauses(true);
+    // Not marked as the inspector's: a pause would outlast such a script.
+    void this.target().runtimeAgent().invoke_evaluate({expression: '0'});
+    this.skipAllPauses(false);
+  };
 
   resume(): void {
     void this.agent.invoke_resume({terminateOnResume: false});
@@ -349,6 +371,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   async #startStepInto(breakOnAsyncCall: boolean): Promise<void> {
+    this.#mayStopAnywhere = true;
     const isInHook = this.#pausedDetails?.callFrames[0]?.script.sourceURL === PROMISE_HOOKS;
     const request = {breakOnAsyncCall, skipList: await this.#computeSkipList('StepInto')};
     this.#stepInto = isInHook ? null : request;
@@ -376,12 +399,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   async stepOver(): Promise<void> {
+    this.#mayStopAnywhere = true;
     this.#autoSteppingContext = this.#pausedDetails?.callFrames[0]?.functionLocation() ?? null;
     const skipList = await this.#computeSkipList('StepOver');
     void this.agent.invoke_stepOver({skipList});
   }
 
   async stepOut(): Promise<void> {
+    this.#mayStopAnywhere = true;
     const skipList = await this.#computeSkipList('StepOut');
     // Only "step over" can skip ranges.
     void (skipList.length ? this.agent.invoke_stepOver({skipList}) : this.agent.invoke_stepOut());
@@ -453,6 +478,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     }
 
     this.#isPausing = false;
+    this.#mayStopAnywhere = false;
     this.#pausedDetails = details;
     const isShown = (await this.#beforePausedCallback?.(details, this.#autoSteppingContext)) ?? true;
     if (pauseEnds !== this.#pauseEnds) {
