@@ -282,7 +282,8 @@ export class LocalJSONObject extends RemoteObject {
   }
 
   override get hasChildren(): boolean {
-    return this.type === 'object' && this.#value !== null && Object.keys(this.#value as object).length > 0;
+    const value = this.#value;
+    return typeof value === 'object' && value !== null && !isExactNumber(value) && Object.keys(value).length > 0;
   }
 
   #properties(): RemoteObjectProperty[] {
