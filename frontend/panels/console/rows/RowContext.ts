@@ -66,16 +66,17 @@ export class RowContext {
       return;
     }
     this.#unfilledCount++;
-    const filling = build().then(
-      nodes => {
+    const filling = build()
+      .then(
+        nodes => this.#isDisposed || element.replaceChildren(...nodes),
+        error => console.error('A part of a console message could not be built', error),
+      )
+      .then(() => {
         this.#unfilledCount--;
         if (!this.#isDisposed) {
-          element.replaceChildren(...nodes);
           onTextChanged();
         }
-      },
-      error => console.error('A part of a console message could not be built', error),
-    );
+      });
     this.#fillings.push(filling);
   }
 
