@@ -61,8 +61,11 @@ abstract class StoredColor implements ColorValue {
   protected abstract components(): Triple;
   /** The components as the notation writes them, exactly enough to give the same sRGB colour again. */
   protected abstract write(components: Triple): string[];
-  protected abstract stringify(components: Triple): string;
   protected abstract toXyzd50(): Triple;
+
+  protected stringify(components: Triple): string {
+    return withAlpha(`${this.format()}(${this.write(components).join(' ')}`, this.alpha);
+  }
 
   protected toSrgb(): Triple {
     return ColorConverter.xyzd50ToSrgb(...this.toXyzd50());
@@ -199,10 +202,6 @@ abstract class LabColor extends StoredColor {
     return false;
   }
 
-  protected stringify(components: Triple): string {
-    return withAlpha(`${this.format()}(${this.write(components).join(' ')}`, this.alpha);
-  }
-
   protected components(): Triple {
     return [this.l, this.a, this.b];
   }
@@ -231,10 +230,6 @@ abstract class LchColor extends StoredColor {
 
   isGamutClipped(): boolean {
     return false;
-  }
-
-  protected stringify(components: Triple): string {
-    return withAlpha(`${this.format()}(${this.write(components).join(' ')}`, this.alpha);
   }
 
   protected components(): Triple {
@@ -457,7 +452,7 @@ export class ColorFunction extends StoredColor {
     return components.map(fraction);
   }
 
-  protected stringify(components: Triple): string {
+  protected override stringify(components: Triple): string {
     return withAlpha(`color(${this.colorSpace} ${this.write(components).join(' ')}`, this.alpha);
   }
 
@@ -543,7 +538,7 @@ export class HSL extends SrgbColor {
     return [`${number(360 * h)}deg`, `${number(100 * s)}%`, `${number(100 * l)}%`];
   }
 
-  protected stringify(components: Triple): string {
+  protected override stringify(components: Triple): string {
     return withAlphaInPercent(`hsl(${this.write(components).join(' ')}`, this.alpha);
   }
 
@@ -609,7 +604,7 @@ export class HWB extends SrgbColor {
     return [`${number(360 * h)}deg`, `${number(100 * w)}%`, `${number(100 * b)}%`];
   }
 
-  protected stringify(components: Triple): string {
+  protected override stringify(components: Triple): string {
     return withAlphaInPercent(`hwb(${this.write(components).join(' ')}`, this.alpha);
   }
 
@@ -755,7 +750,7 @@ export class Legacy extends SrgbColor {
     return [r, g, b];
   }
 
-  protected stringify(channels: Triple): string {
+  protected override stringify(channels: Triple): string {
     const alpha = this.#rgba[3];
     const scaled = channels.map(to255);
     const isHex = this.#format === 'hex' || this.#format === 'hexa';
