@@ -66,6 +66,8 @@ async function measureEntries({root, panel, follows, entries, perFrame}) {
     await new Promise(resolve => setTimeout(resolve, 500));
   }
   const {usedBytes} = /** @type {{usedBytes: () => Promise<number>}} */ (/** @type {unknown} */ (globalThis));
+  // Compiled code and buffers take their memory once, not for each entry.
+  await add(entries);
   const before = await usedBytes();
   await add(entries);
   const after = await usedBytes();
