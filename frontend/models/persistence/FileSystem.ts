@@ -215,7 +215,12 @@ export class FileSystem extends ProjectStore {
     this.#beingCreated.add(url);
     try {
       const createdPath = await this.#fileSystem.createFile(path, name);
-      return createdPath === null ? null : this.addFile(createdPath, content, isBase64);
+      if (createdPath === null) {
+        const names = [this.displayName(), ...folder.map(ParsedURL.encodedPathToRawPathString), name ?? ''];
+        Console.instance().error(i18nString(UIStrings.sCouldNotBeSaved, {PH1: this.readableName(names.join('/'))}));
+        return null;
+      }
+      return this.addFile(createdPath, content, isBase64);
     } finally {
       this.#beingCreated.delete(url);
     }
@@ -242,9 +247,9 @@ export class FileSystem extends ProjectStore {
     this.#manager.removeFileSystem(this.#fileSystem);
   }
 
-  /** Whether the folder has this file, even if it isn't listed yet. The path is as for `addFile`. */
-  async hasStoredFile(path: string): Promise<boolean> {
-    return (await this.#fileSystem.requestFileBlob(`/${path}`)) !== null;
+  /** What is at this path on the disk, even if it isn't listed yet. The path is as for `addFile`. */
+  occupantOf(path: string): Promise<'file' | 'nothing' | 'obstacle'> {
+    return this.#fileSystem.occupantOf(`/${path}`);
   }
 
   /** The path is encoded and doesn't start with a slash. */

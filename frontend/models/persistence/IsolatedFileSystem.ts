@@ -139,6 +139,19 @@ export class IsolatedFileSystem extends PlatformFileSystem {
     return this.#tree.metadata(toRaw(path)).catch(logged(`when getting file metadata '${path}'`));
   }
 
+  override async occupantOf(path: string): Promise<'file' | 'nothing' | 'obstacle'> {
+    const rawPath = toRaw(path);
+    try {
+      for (let slash = rawPath.indexOf('/', 1); slash > 0; slash = rawPath.indexOf('/', slash + 1)) {
+        await this.#tree.directory(rawPath.slice(0, slash));
+      }
+      await this.#tree.file(rawPath);
+      return 'file';
+    } catch (error) {
+      return (error as Error).name === 'NotFoundError' ? 'nothing' : 'obstacle';
+    }
+  }
+
   override async createFile(path: string, name: string | null): Promise<string | null> {
     let folder = '';
     for (const component of toRaw(path).split('/').filter(Boolean)) {

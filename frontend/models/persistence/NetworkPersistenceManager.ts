@@ -18,7 +18,7 @@ import {HEADERS_FILENAME} from './headerOverrides.ts';
 import {IsolatedFileSystemManager} from './IsolatedFileSystemManager.ts';
 import {belongsToNodeTarget} from './nodeWrapping.ts';
 import {OverrideInterceptor} from './OverrideInterceptor.ts';
-import {isForbiddenNetworkUrl, localPathOfURL} from './overridePaths.ts';
+import {decodeTwice, flatPathOfURL, isForbiddenNetworkUrl, localPathOfURL} from './overridePaths.ts';
 import {PersistenceBinding, PersistenceImpl} from './PersistenceImpl.ts';
 
 /** The names for scripts of the test harness. @public */
@@ -187,12 +187,20 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
   /** A stored file counts as soon as it exists, even if it hasn't been linked yet. */
   #isOverridden(networkFile: UISourceCode): boolean {
     return (
-      this.#bindings.has(networkFile) || this.#savingForOverrides.has(networkFile) || !!this.#storedFileOf(networkFile)
+      this.#bindings.has(networkFile) ||
+      this.#savingForOverrides.has(networkFile) ||
+      !!this.storedFileForUrl(networkFile.url())
     );
   }
 
-  #storedFileOf(networkFile: UISourceCode): UISourceCode | null {
-    return this.#project?.uiSourceCodeForURL(this.fileUrlFromNetworkUrl(networkFile.url())) ?? null;
+  /** The file that overrides the body of this URL. */
+  storedFileForUrl(url: string): UISourceCode | null {
+    const project = this.#active ? this.#project : null;
+    return (
+      project?.uiSourceCodeForURL(this.fileUrlFromNetworkUrl(url)) ??
+      project?.uiSourceCodeForURL(project.fileSystemBaseURL + encodedFlatPath(url)) ??
+      null
+    );
   }
 
   async saveUISourceCodeForOverrides(uiSourceCode: UISourceCode): Promise<void> {
@@ -201,9 +209,14 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     }
     this.#savingForOverrides.add(uiSourceCode);
     try {
-      const path = this.encodedPathFromUrl(uiSourceCode.url());
+      let path = this.encodedPathFromUrl(uiSourceCode.url());
       this.#networkFilesByEncodedPath.set(path, uiSourceCode);
-      if (await this.#project?.hasStoredFile(path)) {
+      let occupant = await this.#project?.occupantOf(path);
+      if (occupant === 'obstacle') {
+        path = encodedFlatPath(uiSourceCode.url());
+        occupant = await this.#project?.occupantOf(path);
+      }
+      if (occupant === 'file') {
         // It comes from another window and stays as it is. What was edited here is linked with it as unsaved text.
         this.#savingForOverrides.delete(uiSourceCode);
         this.#project?.addFile(path);
@@ -225,10 +238,24 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
 
   // ---- Headers
 
-  /** The ".headers" file next to the stored file for this URL. Works even while overrides are disabled. */
+  /** The ".headers" file whose rules are edited for this URL. Works even while overrides are disabled. */
   getHeadersUISourceCodeFromUrl(url: string): UISourceCode | null {
-    const [folder] = splitPath(this.fileUrlFromNetworkUrl(url, true));
-    return this.#project?.uiSourceCodeForURL(`${folder}/${HEADERS_FILENAME}`) ?? null;
+    return this.#project?.uiSourceCodeForURL(this.#project.fileSystemBaseURL + this.#headersPathFor(url)) ?? null;
+  }
+
+  /** It is next to the stored file, or further up if an override is stored in place of one of the folders. */
+  #headersPathFor(url: string): string {
+    const names = this.encodedPathFromUrl(url, true).split('/').slice(0, -1);
+    const isFile = (_: string, index: number) =>
+      !!this.#project?.uiSourceCodeForURL(this.#project.fileSystemBaseURL + names.slice(0, index + 1).join('/'));
+    const obstacle = names.findIndex(isFile);
+    return [...(obstacle < 0 ? names : names.slice(0, obstacle)), HEADERS_FILENAME].join('/');
+  }
+
+  /** The name of the URL in the rules of its ".headers" file. */
+  headerRuleNameFor(url: string): string {
+    const depth = this.#headersPathFor(url).split('/').length - 1;
+    return this.rawPathFromUrl(url, true).split('/').slice(depth).join('/');
   }
 
   async getOrCreateHeadersUISourceCodeFromUrl(url: string): Promise<UISourceCode | null> {
@@ -237,13 +264,12 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       if (existing || !this.#project) {
         return existing;
       }
-      const [folder] = splitPath(this.encodedPathFromUrl(url, true));
-      const path = `${folder}/${HEADERS_FILENAME}`;
-      if (await this.#project.hasStoredFile(path)) {
+      const path = this.#headersPathFor(url);
+      if ((await this.#project.occupantOf(path)) === 'file') {
         return this.#project.addFile(path);
       }
       userMetrics.actionTaken(Action.HeaderOverrideFileCreated);
-      return this.#project.createFile(folder, HEADERS_FILENAME, '');
+      return this.#project.createFile(splitPath(path)[0], HEADERS_FILENAME, '');
     });
   }
 
@@ -383,7 +409,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     // Several frames may have loaded the same URL. The override stays linked with the first copy, which has the tab.
     if (!linked || linked === file || !isPresent(linked)) {
       this.#networkFilesByEncodedPath.set(path, file);
-      const storedFile = this.#storedFileOf(file);
+      const storedFile = this.storedFileForUrl(file.url());
       if (storedFile) {
         await this.#bind(file, storedFile);
       }
@@ -413,7 +439,10 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       return;
     }
     void this.updateInterceptionPatterns();
-    const networkFile = this.#networkFilesByEncodedPath.get(FileSystemWorkspaceBinding.relativePath(file).join('/'));
+    const path = FileSystemWorkspaceBinding.relativePath(file).join('/');
+    const networkFile =
+      this.#networkFilesByEncodedPath.get(path) ??
+      this.#networkFilesByEncodedPath.get(this.encodedPathFromUrl(decodeTwice(path)));
     if (networkFile) {
       await this.#bind(networkFile, file);
     }
@@ -446,7 +475,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       // Linking compares the two texts, so that no edit is lost.
       await storedFile.requestContent();
       // Meanwhile, overrides may have been disabled or the file deleted.
-      if (!this.#active || this.#storedFileOf(networkFile) !== storedFile) {
+      if (!this.#active || this.storedFileForUrl(networkFile.url()) !== storedFile) {
         return;
       }
       const binding = new PersistenceBinding(networkFile, storedFile);
@@ -474,6 +503,8 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
 function isPresent(file: UISourceCode): boolean {
   return file.project().uiSourceCodeForURL(file.url()) === file;
 }
+
+const encodedFlatPath = (url: string): string => ParsedURL.rawPathToEncodedPathString(flatPathOfURL(url));
 
 function splitPath(path: string): [folder: string, name: string] {
   const slash = path.lastIndexOf('/');

@@ -31,7 +31,7 @@ export interface OverridesFolder {
   active(): boolean;
   project(): FileSystem | null;
   rawPathFromUrl(url: string): string;
-  fileUrlFromNetworkUrl(url: string): string;
+  storedFileForUrl(url: string): UISourceCode | null;
 }
 
 /** Makes the targets pause responses for which there is an override, and answers them. */
@@ -191,7 +191,7 @@ export class OverrideInterceptor {
       return;
     }
     const project = this.#folder.active() ? this.#folder.project() : null;
-    const storedFile = project?.uiSourceCodeForURL(this.#folder.fileUrlFromNetworkUrl(url)) ?? null;
+    const storedFile = this.#folder.storedFileForUrl(url);
     if (['Script', 'Document'].includes(intercepted.resourceType)) {
       await this.#moveBreakpoints(intercepted, storedFile);
     }

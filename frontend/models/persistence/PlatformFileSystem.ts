@@ -66,6 +66,11 @@ export class PlatformFileSystem {
     return [];
   }
 
+  /** What is at the path. A folder, or a file in place of one of its folders, is in the way of a new file. */
+  async occupantOf(_path: string): Promise<'file' | 'nothing' | 'obstacle'> {
+    return 'nothing';
+  }
+
   /**
    * Returns the new file's path, which doesn't start with a slash. If the name is already in use, adds a number to it.
    */

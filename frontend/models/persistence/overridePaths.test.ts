@@ -2,7 +2,7 @@ import {afterEach, expect, test, vi} from 'vitest';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as Platform from '#core/host/Platform.ts';
 import {compileHeaderOverrides, mergeHeaders, parseHeaderOverrides} from './headerOverrides.ts';
-import {localPathOfURL, patternOfStoredFile, readableNameOf, storedNameOf} from './overridePaths.ts';
+import {flatPathOfURL, localPathOfURL, patternOfStoredFile, readableNameOf, storedNameOf} from './overridePaths.ts';
 
 vi.mock('#core/host/Platform.ts', {spy: true});
 afterEach(() => vi.resetAllMocks());
@@ -20,6 +20,17 @@ test.each([
 ])('%s is stored and found again', (url, path, pattern) => {
   const local = localPathOfURL(url, FOLDER);
   expect(local).toEqual(path);
+  expect(patternOfStoredFile(ParsedURL.rawPathToEncodedPathString(local).split('/'))).toBe(pattern);
+});
+
+test.each([
+  ['http://h:81/users/1?a=/b', 'h:81/%75sers%2F1?a=%2Fb', 'http?://h:81/users/1?a=/b'],
+  ['https://h/%E7%94%A8/', 'h/%25%457%2594%25A8%2Findex.html', 'http?://h/%E7%94%A8/index.html'],
+  ['http://h/..', 'h/%2E%2E', 'http?://h/..'],
+  ['file:///a/b.js', 'file:/%61%2Fb.js', 'file:///a/b.js'],
+])('%s has a second place that needs no folder', (url, path, pattern) => {
+  const local = flatPathOfURL(url);
+  expect(local).toBe(path);
   expect(patternOfStoredFile(ParsedURL.rawPathToEncodedPathString(local).split('/'))).toBe(pattern);
 });
 

@@ -31,12 +31,14 @@ export function encodeEncodedPathToLocalPathParts(urlWithoutScheme: string): str
   return components.filter(Boolean).map(encodeComponent);
 }
 
+function withoutScheme(url: string): string {
+  const path: string = ParsedURL.urlWithoutHash(url.replace(/^https?:\/\//, ''));
+  return path.endsWith('/') && !path.includes('?') ? `${path}index.html` : path;
+}
+
 /** The path inside the folder at which the response for a URL is stored. Never leads outside the folder. */
 export function localPathOfURL(url: string, folderURL: string): string {
-  let path: string = ParsedURL.urlWithoutHash(url.replace(/^https?:\/\//, ''));
-  if (path.endsWith('/') && !path.includes('?')) {
-    path += 'index.html';
-  }
+  const path = withoutScheme(url);
   const components = encodeEncodedPathToLocalPathParts(path);
   const joined = components.join('/');
   if (folderURL.length + joined.length <= MAX_PATH_LENGTH) {
@@ -46,6 +48,16 @@ export function localPathOfURL(url: string, folderURL: string): string {
   const extension = encodeComponent(ParsedURL.extractExtension(path).slice(0, 10));
   const name = `${start ? `${start}-` : ''}${hashCode(joined).toString(16)}${extension ? `.${extension}` : ''}`;
   return [components[0], LONG_URLS_FOLDER, name].join('/');
+}
+
+/**
+ * Where the response is stored if its path is taken, since "/users" needs a file and "/users/1" a folder of that name. The
+ * file is directly in the host's folder, and one letter is escaped, so that no other URL has this path.
+ */
+export function flatPathOfURL(url: string): string {
+  const parts = /^([^/]*)\/*(\W*)(\w?)(.*)$/s.exec(withoutScheme(url)) ?? [];
+  const [host, start, letter, end] = parts.slice(1);
+  return `${encodeComponent(host)}/${encodeComponent(start)}${escapeAll(letter)}${encodeComponent(end)}`;
 }
 
 /** The name in the URL, without any encoding, of a file or folder that is stored as an override. */

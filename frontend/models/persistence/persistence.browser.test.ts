@@ -65,6 +65,41 @@ test('a body is overridden for the page, and the original comes back when overri
   expect(models.persistence.binding(storedFile)).toBe(null);
 });
 
+test.each([
+  ['api/users', 'api/users/1'],
+  ['用户/1', '用户'],
+])('%s and %s are both overridden, although they need a file and a folder of the same name', async (...paths) => {
+  const site = {'index.html': '', ...Object.fromEntries(paths.map(path => [path, `server ${path}`]))};
+  const {page} = await attachToPage(site);
+  const received = (path: string) => page.evaluate(`fetch('/${path}').then(response => response.text())`);
+  for (const path of paths) {
+    await received(path);
+    const file = await fileAt(`${page.origin}/${encodeURI(path)}`);
+    expect(await models.overrides.setupAndStartLocalOverrides(file, async () => {})).toBe(true);
+    await vi.waitUntil(() => models.persistence.binding(file));
+    file.setWorkingCopy(`disk ${path}`);
+    file.commitWorkingCopy();
+  }
+  for (const path of paths) {
+    await expect.poll(() => received(path)).toBe(`disk ${path}`);
+  }
+});
+
+test('headers are overridden also where a stored file takes the place of their folder', async () => {
+  const {page} = await attachToPage({'index.html': '', 'api/users': '1', 'api/users/1': '2'});
+  await page.evaluate("fetch('/api/users')");
+  const {overrides} = models;
+  await overrides.setupAndStartLocalOverrides(await fileAt(`${page.origin}/api/users`), async () => {});
+  const url = `${page.origin}/api/users/1`;
+  const file = (await overrides.getOrCreateHeadersUISourceCodeFromUrl(url))!;
+  const rule = {applyTo: overrides.headerRuleNameFor(url), headers: [{name: 'x-from', value: 'disk'}]};
+  file.setWorkingCopy(JSON.stringify([rule]));
+  file.commitWorkingCopy();
+  const received = () => page.evaluate(`fetch('${url}').then(response => response.headers.get('x-from'))`);
+  await expect.poll(received).toBe('disk');
+  expect(overrides.getHeadersUISourceCodeFromUrl(url)).toBe(file);
+});
+
 test('stored overrides survive a second grant of the folder, and forgetting it', async () => {
   const first = models.fileSystemManager.addFileSystem('overrides');
   const folder = await models.fileSystemManager.addFileSystem('overrides');

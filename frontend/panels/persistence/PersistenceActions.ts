@@ -130,7 +130,7 @@ async function handleOverrideContent(file: UISourceCode, target: MenuTarget): Pr
   const overrides = NetworkPersistenceManager.instance();
   if (await overrides.setupAndStartLocalOverrides(file, askForOverridesFolder)) {
     // A reload of the page may have replaced its own file meanwhile.
-    await reveal(WorkspaceImpl.instance().uiSourceCodeForURL(overrides.fileUrlFromNetworkUrl(file.url())) ?? file);
+    await reveal(overrides.storedFileForUrl(file.url()) ?? file);
   }
   if (target instanceof NetworkRequest) {
     userMetrics.actionTaken(Action.OverrideContentFromNetworkContextMenu);

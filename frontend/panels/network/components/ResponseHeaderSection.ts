@@ -189,11 +189,11 @@ export class ResponseHeaderSection extends HTMLElement {
     render(html`${rows}${addButton}`, this, {host: this});
   }
 
-  /** Edits the file. `applyTo` is the name of this request's own file in the overrides folder. */
+  /** Edits the file. `applyTo` is the name of this request in it. */
   #editFile(edit: (rules: HeaderOverride[], applyTo: string) => void): void {
-    const path = NetworkPersistenceManager.instance().rawPathFromUrl(this.#request.url(), true);
     if (this.#file) {
-      editHeaderFile(this.#file, rules => edit(rules, path.slice(path.lastIndexOf('/') + 1)));
+      const applyTo = NetworkPersistenceManager.instance().headerRuleNameFor(this.#request.url());
+      editHeaderFile(this.#file, rules => edit(rules, applyTo));
     }
   }
 
