@@ -38,8 +38,11 @@ interface Replacement {
  * deeply, so that the rest of the message stays. Strings may have any length.
  */
 export function parseJSON(json: Buffer): unknown {
-  if (json.length <= SHORT && !mayContainRounded(json)) {
-    return JSON.parse(json.toString());
+  if (json.length <= SHORT) {
+    const text = json.toString();
+    if (!mayContainRounded(json, text)) {
+      return JSON.parse(text);
+    }
   }
   const pieces: string[] = [];
   let position = 0;

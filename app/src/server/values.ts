@@ -7,8 +7,8 @@ export const TOO_LARGE = '[value too large or nested too deeply]';
 export type Fields = {readonly [key: string]: unknown};
 
 const none: Fields = {};
-/** Every `ExactNumber` has so many. */
-const MANY_DIGITS = /[\d.]{16}/;
+/** Every `ExactNumber` has so many digits, or an exponent of at least three. */
+const EXACT = /[\d.]{16}|\de[+-]?\d{3}/i;
 
 /** Whether the value is an object or a list. */
 export function isObject(value: unknown): value is object {
@@ -35,7 +35,7 @@ export function textOf(value: unknown): string {
 export function jsonText(value: unknown): string {
   try {
     const text = JSON.stringify(value);
-    return MANY_DIGITS.test(text) ? withExactNumbers(value) : text;
+    return EXACT.test(text) ? withExactNumbers(value) : text;
   } catch {
     return `"${TOO_LARGE}"`;
   }
