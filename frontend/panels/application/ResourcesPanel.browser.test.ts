@@ -148,7 +148,7 @@ test('extension storage lists the areas that answer, reads JSON5 and keeps the t
   );
   peer.on('Extensions.setStorageItems', ({values}: {values: object}) => void Object.assign(data, values));
   peer.on('Extensions.removeStorageItems', ({keys}: {keys: string[]}) => void delete data[keys[0]]);
-  await open();
+  const target = await open();
   peer.emit('Runtime.executionContextCreated', {
     context: {id: 7, uniqueId: '7', name: 'Notes', origin: 'vavezo-extension://abc'},
   });
@@ -167,6 +167,16 @@ test('extension storage lists the areas that answer, reads JSON5 and keeps the t
   await expect.element(page.getByRole('button', {name: 'Clear All'})).toBeDisabled();
   peer.emit('Runtime.executionContextDestroyed', {executionContextId: 7, executionContextUniqueId: '7'});
   await sees('No extension storage detected');
+
+  peer.emit('Runtime.executionContextCreated', {
+    context: {id: 8, uniqueId: '8', name: 'Notes', origin: 'vavezo-extension://abc'},
+  });
+  await peer.settled();
+  peer.on('Extensions.getStorageItems', () => new Promise(() => {}));
+  await select('Extension storage', 'Notes', 'Local');
+  target.dispose('The page has left');
+  await new Promise(resolve => setTimeout(resolve));
+  expect(reported()).toEqual([]);
 });
 
 test('shared storage logs an access once, clears only what is filtered, and does not announce a refusal as done', async () => {

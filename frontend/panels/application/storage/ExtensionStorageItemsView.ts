@@ -1,6 +1,6 @@
 import JSON5 from 'json5';
 import * as i18n from '#core/i18n/i18n.ts';
-import {fulfilled} from '#panels/application/outcomes.ts';
+import {fulfilled, succeeded} from '#panels/application/outcomes.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
@@ -40,14 +40,19 @@ export class ExtensionStorageItemsView extends KeyValueStorageItemsView {
   }
 
   protected override async loadItems(): Promise<StorageItem[] | null> {
-    const request = this.#storage.getItems();
-    if (!(await fulfilled(request))) {
+    const storage = this.#storage;
+    try {
+      return Object.entries(await storage.getItems()).map(([key, value]) => ({
+        key,
+        value: typeof value === 'string' ? value : JSON.stringify(value),
+      }));
+    } catch (error) {
+      // A page that leaves answers nothing more, which is no refusal.
+      if (!storage.model.target().isDisposed()) {
+        succeeded((error as Error).message);
+      }
       return null;
     }
-    return Object.entries(await request).map(([key, value]) => ({
-      key,
-      value: typeof value === 'string' ? value : JSON.stringify(value),
-    }));
   }
 
   protected override setItem(key: string, text: string): Promise<boolean> {
