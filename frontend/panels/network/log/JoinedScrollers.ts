@@ -1,8 +1,11 @@
+import {clamp} from '#core/platform/NumberUtilities.ts';
 import type {NetworkWaterfallColumn} from '../time/NetworkWaterfallColumn.ts';
 import type {NetworkDataGrid} from './NetworkDataGrid.ts';
 
 /** Wheel events with shorter pauses belong to one movement. Smooth scrolling would delay them. */
 const WHEEL_PAUSE = 80;
+/** A smooth scroll is over after this time, also in a busy page. */
+const SCROLL_DURATION = 1000;
 
 /** Scrolls the grid and the waterfall beside it as one. With the waterfall, a strip at its edge has the scroll bar. */
 export class JoinedScrollers {
@@ -15,6 +18,8 @@ export class JoinedScrollers {
   #active: HTMLElement;
   #stripWidthIsStale = true;
   #lastWheelTime = 0;
+  /** Where the last wheel event began and where it leads to. */
+  #wheelMove = {from: 0, to: 0};
   #lastTouchY: number | null = null;
 
   constructor(dataGrid: NetworkDataGrid, waterfall: NetworkWaterfallColumn) {
@@ -84,9 +89,15 @@ export class JoinedScrollers {
 
   #onMouseWheel(event: WheelEvent): void {
     this.#dataGrid.willScroll(event.deltaY < 0);
-    const isRecent = Date.now() - this.#lastWheelTime < WHEEL_PAUSE;
-    this.#active.scrollBy({top: event.deltaY, behavior: isRecent ? 'instant' : 'smooth'});
+    const pause = Date.now() - this.#lastWheelTime;
+    const {scrollTop, scrollHeight, clientHeight} = this.#active;
+    const {from, to} = this.#wheelMove;
+    // This event ends a smooth scroll that is still on its way, so it also has to scroll the rest of that way.
+    const isOnItsWay = pause < SCROLL_DURATION && scrollTop >= Math.min(from, to) && scrollTop <= Math.max(from, to);
+    const top = clamp((isOnItsWay ? to : scrollTop) + event.deltaY, 0, scrollHeight - clientHeight);
+    this.#active.scrollTo({top, behavior: pause < WHEEL_PAUSE ? 'instant' : 'smooth'});
     this.sync();
+    this.#wheelMove = {from: scrollTop, to: top};
     this.#lastWheelTime = Date.now();
   }
 

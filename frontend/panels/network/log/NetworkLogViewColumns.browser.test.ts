@@ -24,6 +24,12 @@ const cells = (columnId: string) =>
 const storedColumns = () => Settings.instance().createSetting<Record<string, object>>('network-log-columns', {}).get();
 const hasWaterfall = () => shown.view.element.classList.contains('has-waterfall');
 
+async function frames(): Promise<void> {
+  for (let count = 0; count < 3; count++) {
+    await new Promise(requestAnimationFrame);
+  }
+}
+
 /** Opens the header's menu. */
 function headerMenu() {
   const menu = new ContextMenu(new MouseEvent('contextmenu'));
@@ -70,11 +76,6 @@ test('the arrow of a sorted column covers no text', () => {
 });
 
 test('the rows stay where they are when the waterfall comes, also after the log has grown without it', async () => {
-  const frames = async () => {
-    for (let count = 0; count < 3; count++) {
-      await new Promise(requestAnimationFrame);
-    }
-  };
   let count = 0;
   const addRequests = () => {
     for (const end = count + 200; count < end; count++) {
@@ -97,6 +98,22 @@ test('the rows stay where they are when the waterfall comes, also after the log 
   shown.view.switchViewMode(true);
   await frames();
   expect(cells('name')[0]).toBe(before);
+});
+
+test('quick turns of the wheel scroll as far as slow ones', async () => {
+  shown.root.detach();
+  await show({waterfall: {visible: true}});
+  for (let count = 0; count < 200; count++) {
+    startRequest(shown.peer, `r${count}`, {timestamp: 100 + count});
+  }
+  await frames();
+  const scroller = document.querySelector('.network-waterfall-v-scroll')!;
+  const before = scroller.scrollTop;
+  for (const pause of [30, 30, 100, 30]) {
+    scroller.dispatchEvent(new WheelEvent('wheel', {deltaY: -100, bubbles: true, cancelable: true}));
+    await new Promise(resolve => setTimeout(resolve, pause));
+  }
+  await expect.poll(() => before - scroller.scrollTop).toBe(400);
 });
 
 test('the waterfall shows beside the grid, and sorts it by its own keys', async () => {
