@@ -874,6 +874,27 @@ describe('the road from an app to its inspectors', () => {
     expect((await inspector.next(1))[0].params.requestId).toBe('new');
   });
 
+  test('what an app has left open ends also if it stays away, until it reports more of it', async () => {
+    const server = await startServer({absenceTimeoutMs: 500});
+    let app = await connectApp(server);
+    const inspector = await new Inspector(server, 'app').open();
+    await inspector.ask('Network.enable');
+    const next = async (count: number) =>
+      (await inspector.next(count)).map(({method, params}) => `${params.requestId} ${method.slice(8)}`);
+    app.report('websocket.created', {socketId: 's'});
+    await next(2);
+    app.socket.terminate();
+    await sleep(50);
+    app = await connectApp(server, 'app', {}, 99);
+    app.report('http.request.started', {requestId: 'r'});
+    expect(await next(1)).toEqual(['r requestWillBeSent']);
+    app.socket.terminate();
+    expect(await next(2)).toEqual(['s webSocketClosed', 'r loadingFailed']);
+    app = await connectApp(server, 'app', {}, 199);
+    app.report('websocket.frameSent', {socketId: 's', data: 'ping'});
+    expect(await next(1)).toEqual(['s webSocketFrameSent']);
+  });
+
   test('what an inspector has cleared stays away when the computer has slept since', async () => {
     vi.useFakeTimers({toFake: ['Date']});
     onTestFinished(() => void vi.useRealTimers());

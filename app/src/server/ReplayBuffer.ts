@@ -109,12 +109,12 @@ export class ReplayBuffer {
   }
 
   /**
-   * The app had ended before its last hello, without reporting the end of what was open. Adds the message that `end`
-   * returns for each, given its kind and id.
+   * The app had ended before that time, without reporting the end of what was open. Adds the message that `end` returns
+   * for each, given its kind and id.
    */
-  endOpen(end: (kind: 'http' | 'websocket', id: string) => Replayable): void {
+  endOpen(time: number, end: (kind: 'http' | 'websocket', id: string) => Replayable): void {
     for (const [key, exchange] of this.#open) {
-      if (!exchange.lostEnd && exchange.descriptions[0].receivedAt < this.sessionStart) {
+      if (!exchange.lostEnd && exchange.descriptions[0].receivedAt < time) {
         const [, kind, id] = /^(\w+) (.*)$/s.exec(key)!;
         const entry: Entry = {...end(kind as 'http' | 'websocket', id), exchange, isDescription: true};
         exchange.lostEnd = entry;

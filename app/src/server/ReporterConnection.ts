@@ -91,6 +91,11 @@ export class ReporterConnection {
     if (record?.socket === this.socket) {
       record.runtime.connected = false;
       record.disconnectedAt = performance.now();
+      setTimeout(() => {
+        if (this.record === record) {
+          endWhatIsOpen(this.#server, record);
+        }
+      }, this.#server.absenceTimeoutMs).unref();
       this.#server.announceState();
     } else if (record?.isNewStart) {
       endWhatIsOpen(this.#server, record);
@@ -297,13 +302,13 @@ export class ReporterConnection {
 
 const numberOf = (value: unknown): number => (typeof value === 'number' ? value : Number.NaN);
 
-/** The app was started anew, so what its last start has left open can't go on. */
+/** The app was started anew or stays away, so what it has left open can't go on. */
 function endWhatIsOpen({messages, translator, cdp}: RorEzuvuServer, record: RuntimeRecord): void {
   const {runtime, events, clock, disconnectedAt} = record;
   // If the end was noticed late, the app has ended before its new hello.
   const [endedAt, endedOn] =
     disconnectedAt === undefined ? [events.sessionStart, runtime.connectedAt] : [disconnectedAt, runtime.lastSeenAt];
-  events.endOpen((kind, id) => {
+  events.endOpen(runtime.connected ? events.sessionStart : performance.now(), (kind, id) => {
     const [type, payload] =
       kind === 'websocket' ? ['websocket.closed', {socketId: id}] : ['http.request.abandoned', {requestId: id}];
     const message = {type, timestamp: clock.at(endedAt), payload};

@@ -41,6 +41,8 @@ export interface ServerOptions {
   heartbeatSweepMs?: number;
   /** A reporter's connection without an accepted hello is closed after this time. */
   helloTimeoutMs?: number;
+  /** An app that is away for so long has ended. Until then it may have lost its connection only. */
+  absenceTimeoutMs?: number;
   networkInterfacesProvider?: () => Promise<readonly NetworkInterface[]>;
 }
 
@@ -102,6 +104,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   readonly heartbeatTimeoutMs: number;
   readonly heartbeatSweepMs: number;
   readonly helloTimeoutMs: number;
+  readonly absenceTimeoutMs: number;
   advertisedHost = '';
   lanAvailable = false;
 
@@ -144,6 +147,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     this.heartbeatIntervalMs = options.heartbeatIntervalMs ?? 15_000;
     this.heartbeatTimeoutMs = options.heartbeatTimeoutMs ?? 45_000;
     this.helloTimeoutMs = options.helloTimeoutMs ?? 10_000;
+    this.absenceTimeoutMs = options.absenceTimeoutMs ?? 10_000;
     this.heartbeatSweepMs = options.heartbeatSweepMs ?? 5000;
     this.#networkInterfacesProvider = options.networkInterfacesProvider ?? readNetworkInterfaces;
     const maxPayload = options.maxPayloadBytes || MAX_TEXT_BYTES;
