@@ -241,3 +241,43 @@ test('a port that cannot be had ends the start with a message and status 1', asy
   const program = await startProgram({NVRA_ROREZUVU_HOST: '203.0.113.1'});
   expect(await program.ended).toBe(1);
 });
+
+test('an object with a million fields keeps no other app waiting, and can be expanded in order', async () => {
+  const program = await startProgram();
+  onTestFinished(() => void program.stop());
+  const [other, app] = [await connectApp(program, 'other'), await connectApp(program, 'large')];
+  const follow = async (id: string) => {
+    const inspector = await new Inspector(program, id).open();
+    await inspector.ask('Runtime.enable');
+    await inspector.next(1);
+    return inspector;
+  };
+  const [otherInspector, inspector] = [await follow('other'), await follow('large')];
+  const delays: number[] = [];
+  otherInspector.socket.on('message', data => delays.push(Date.now() - JSON.parse(String(data)).params.args[0].value));
+  const fields = Array.from({length: 1_000_000}, (_, i) => `"field${i}":${i}`);
+  const message = `{"type":"console.entry","payload":{"arguments":[{"fields":{${fields}},"id":12345678901234567890}]}}`;
+
+  const start = Date.now();
+  const steady = setInterval(() => other.log(Date.now()), 10);
+  app.send(message);
+  app.log('next');
+  const [{params}, next] = await inspector.next(2);
+  const duration = Date.now() - start;
+  const {objectId} = params.args[0];
+  const properties = inspector.ask('Runtime.getProperties', {objectId});
+  app.log('last');
+  const {result} = await properties;
+  clearInterval(steady);
+  expect(params.args[0].preview.properties.map(({value}: {value: string}) => value)).toEqual([
+    'Object',
+    '12345678901234567890',
+  ]);
+  expect(result.map(({value}: {value: {description: string}}) => value.description)).toEqual([
+    'Object',
+    '12345678901234567890',
+  ]);
+  expect(next.params.args[0].value).toBe('next');
+  console.log(`${duration} ms, others waited ${Math.max(...delays)} ms`);
+  expect(Math.max(...delays)).toBeLessThan(duration / 3);
+});

@@ -6,6 +6,8 @@ import type {Identity} from './translate.ts';
 export interface Replayable extends Identity {
   message: Archived;
   domain: 'Runtime' | 'Network';
+  /** What an inspector gets to know of a long message, as JSON. */
+  summary?: Buffer;
   /** This and all other times are in milliseconds since the program's start. They may not count the computer's sleep. */
   receivedAt: number;
   /** The date, in milliseconds since 1970. */

@@ -5,6 +5,7 @@ import type {Archived} from './Archive.ts';
 import {LOST, parseMessage} from './BodyStore.ts';
 import {cdpMethods} from './cdpMethods.ts';
 import {FrameWriter} from './FrameWriter.ts';
+import type {Summary} from './longMessageReader.ts';
 import type {CdpEvent} from './messageTypes.ts';
 import {parseJSON} from './parseJSON.ts';
 import type {Background, Replayable} from './ReplayBuffer.ts';
@@ -135,7 +136,8 @@ class CdpClient {
   #next = 0;
   #waitingBytes = 0;
   #replay?: Replay;
-  #congested = false;
+  /** Whether the connection is congested or an answer is being made elsewhere. */
+  #isHeld = false;
 
   constructor(
     server: RorEzuvuServer,
@@ -158,7 +160,7 @@ class CdpClient {
     }
     this.#waiting.push(item);
     this.#waitingBytes += sizeOf(item);
-    if (!this.#congested) {
+    if (!this.#isHeld) {
       this.#work();
     } else if (this.#waitingBytes > this.#server.cdp.maxWaiting) {
       this.discard();
@@ -181,13 +183,9 @@ class CdpClient {
   }
 
   #work(): void {
-    while (this.socket.readyState === this.socket.OPEN) {
+    while (this.socket.readyState === this.socket.OPEN && !this.#isHeld) {
       if (this.#connection.writableLength > CONGESTED) {
-        this.#congested = true;
-        this.#connection.once('drain', () => {
-          this.#congested = false;
-          this.#work();
-        });
+        this.#hold(new Promise(resolve => this.#connection.once('drain', resolve)));
         return;
       }
       if (this.#replay) {
@@ -210,6 +208,14 @@ class CdpClient {
         this.#answer(item);
       }
     }
+  }
+
+  #hold(until: Promise<unknown>): void {
+    this.#isHeld = true;
+    void until.then(() => {
+      this.#isHeld = false;
+      this.#work();
+    });
   }
 
   /** `done` is called when `postData` is no longer needed. */
@@ -238,6 +244,23 @@ class CdpClient {
     const {id, method, params} = fieldsOf(request);
     if (method === 'Network.getResponseBody') {
       this.#sendBody(id, textOf(fieldsOf(params)['requestId']));
+      return;
+    }
+    const objectId = method === 'Runtime.getProperties' && textOf(fieldsOf(params)['objectId']);
+    const source = objectId && this.#server.translator.findInLongLog(objectId);
+    if (source) {
+      const {json, index, path} = source;
+      const answer = this.#server.longMessages.read(json, {kind: 'properties', index, path, objectId});
+      this.#hold(
+        answer.then(
+          result =>
+            this.#writer.writePieces(
+              [Buffer.from(`${openReply(id)}"result":{"result":`), result, Buffer.from('}}')],
+              () => {},
+            ),
+          () => this.#reply(id, {result: {result: this.#server.translator.properties(objectId)}}),
+        ),
+      );
       return;
     }
     const answer = cdpMethods.get(method);
@@ -345,7 +368,15 @@ class CdpClient {
 }
 
 /** The events of a stored message. */
-function eventsOf({messages, translator}: RorEzuvuServer, runtimeId: string, entry: Replayable) {
+function eventsOf(
+  {messages, translator}: RorEzuvuServer,
+  runtimeId: string,
+  entry: Replayable,
+): {events: CdpEvent[]; body?: Buffer} {
+  if (entry.summary) {
+    const {message, args} = parseJSON(entry.summary) as Summary;
+    return {events: translator.toCdp(message, runtimeId, entry.message, entry, args)};
+  }
   const received = messages.read(entry.message);
   const parsed = received && parseMessage(received, !isUtf8(received));
   return {

@@ -1,5 +1,5 @@
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
-import type {Fields} from './values.ts';
+import {type Fields, textOf} from './values.ts';
 
 type Method = (server: RorEzuvuServer, runtimeId: string, params: Fields) => object;
 
@@ -32,14 +32,7 @@ export const cdpMethods = new Map<unknown, Method>([
   [
     'Runtime.getProperties',
     ({translator}, _runtimeId, {objectId}) => ({
-      result: translator.properties(objectId).map(({name, value}) => ({
-        name,
-        value,
-        writable: false,
-        configurable: true,
-        enumerable: true,
-        isOwn: true,
-      })),
+      result: translator.properties(textOf(objectId)),
       internalProperties: [],
     }),
   ],

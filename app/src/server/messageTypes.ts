@@ -1,6 +1,5 @@
 import {rounded} from './ExactNumber.ts';
-import {tablePreview} from './previews.ts';
-import type {RemoteObject} from './translate.ts';
+import type {RemoteObject} from './remoteObjects.ts';
 import {bodyOf, type Fields, fieldsOf, jsonText} from './values.ts';
 
 export interface CdpEvent {
@@ -30,17 +29,11 @@ export interface MessageType {
 
 function consoleEntry({payload, timestamp, entryNumber, describeArgument}: Received): CdpEvent {
   const {level, arguments: args} = payload;
-  const describe = (value: unknown, index: number): RemoteObject => {
-    const object = describeArgument(index);
-    return level === 'table' && object.preview
-      ? {...object, preview: tablePreview(value as object, (args as unknown[])[1])}
-      : object;
-  };
   return {
     method: 'Runtime.consoleAPICalled',
     params: {
       type: level === 'warn' ? 'warning' : level,
-      args: Array.isArray(args) ? args.map(describe) : [],
+      args: Array.isArray(args) ? args.map((_, index) => describeArgument(index)) : [],
       executionContextId: 1,
       timestamp,
       entryNumber,

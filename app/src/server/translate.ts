@@ -1,9 +1,11 @@
 import type {Archive, Archived} from './Archive.ts';
 import {rounded} from './ExactNumber.ts';
+import type {Summary} from './longMessageReader.ts';
+import {isLongLog} from './longMessages.ts';
 import {type CdpEvent, messageTypes} from './messageTypes.ts';
 import {parseJSON} from './parseJSON.ts';
-import {describe, previewOf, typeOf} from './previews.ts';
-import {type Fields, fieldsOf, isObject, textOf} from './values.ts';
+import {argumentsOf, describeArgument, propertiesOf} from './remoteObjects.ts';
+import {type Fields, fieldsOf, textOf} from './values.ts';
 
 /** Values that the server assigns when a message arrives, so that every replay has the same ones. */
 export interface Identity {
@@ -15,18 +17,6 @@ export interface Identity {
   requestId?: string;
   /** In milliseconds; see `AppClock`. */
   clockCorrection?: number;
-}
-
-export interface RemoteObject {
-  type: string;
-  subtype?: string;
-  className?: string;
-  value?: unknown;
-  /** The text of a number that JSON can't represent. */
-  unserializableValue?: string;
-  description: string;
-  objectId?: string;
-  preview?: object;
 }
 
 /** Where a console argument is: its message, and its index there. */
@@ -64,61 +54,45 @@ export class Translator {
     this.#messages = messages;
   }
 
-  /** `source` is the message's own entry in the archive. */
-  toCdp(message: Fields, runtimeId: string, source: Archived, identity: Identity = {}): CdpEvent[] {
+  /** `source` is the message's own entry in the archive, `args` are its arguments if they have been described before. */
+  toCdp(
+    message: Fields,
+    runtimeId: string,
+    source: Archived,
+    identity: Identity = {},
+    args?: Summary['args'],
+  ): CdpEvent[] {
     const {entryNumber, requestId, clockCorrection = 0} = identity;
     const payload = fieldsOf(message['payload']);
     const type = messageTypes.get(message['type']);
-    const args = argumentsOf(message);
     const events = type?.translate({
       payload: requestId === undefined ? payload : {...payload, requestId, socketId: requestId},
       timestamp: rounded(message['timestamp']),
       clockCorrection,
       entryNumber,
-      describeArgument: index =>
-        this.toRemoteObject(args[index], () => this.#remember({runtimeId, message: source, index})),
+      describeArgument: index => {
+        const objectId = () => this.#remember({runtimeId, message: source, index});
+        const known = args?.[index];
+        return known
+          ? {...known, ...(known.preview && {objectId: objectId()})}
+          : describeArgument(message, index, objectId);
+      },
     });
     return events === undefined ? [] : Array.isArray(events) ? events : [events];
   }
 
-  /** Describes a value. Objects and arrays also get the id, with which `properties` finds them again. */
-  toRemoteObject(value: unknown, objectId: () => string): RemoteObject {
-    if (value === null) {
-      return {type: 'object', subtype: 'null', value: null, description: 'null'};
-    }
-    if (!isObject(value)) {
-      const [type, description] = [typeOf(value), textOf(value)];
-      // In JSON, the number would be rounded or become null.
-      const isInexact =
-        type === 'number' && (typeof value !== 'number' || !Number.isFinite(value) || Object.is(value, -0));
-      return {type, ...(isInexact ? {unserializableValue: description} : {value}), description};
-    }
-    const isArray = Array.isArray(value);
-    return {
-      type: 'object',
-      subtype: isArray ? 'array' : undefined,
-      className: isArray ? 'Array' : 'Object',
-      description: describe(value),
-      objectId: objectId(),
-      preview: previewOf(value),
-    };
+  /** The described properties of an object; none if its id is no longer known. */
+  properties(objectId: string): object[] {
+    const reference = this.#find(objectId);
+    const argument = reference && this.#argumentsOf(reference.argument.message)?.[reference.argument.index];
+    return reference ? propertiesOf(argument, reference.path, objectId) : [];
   }
 
-  /** The described properties of an object; none if its id is no longer known. */
-  properties(objectId: unknown): {name: string; value: RemoteObject}[] {
-    const reference = this.#find(objectId);
-    if (!reference) {
-      return [];
-    }
-    const {argument, path} = reference;
-    let value = this.#argumentsOf(argument.message)?.[argument.index];
-    for (const index of path) {
-      value = propertyAt(value, index);
-    }
-    return namesOf(value).map((name, index) => ({
-      name,
-      value: this.toRemoteObject((value as Fields)[name], () => `${objectId}.${index}`),
-    }));
+  /** Where the object is, if its message is so long that it should be read by `LongMessages`. */
+  findInLongLog(objectId: string): {json: Buffer; index: number; path: readonly number[]} | undefined {
+    const {argument, path = []} = this.#find(objectId) ?? {};
+    const json = argument && this.#messages.read(argument.message);
+    return json && isLongLog(json) ? {json, index: argument.index, path} : undefined;
   }
 
   /** Nested objects stay available as long as the logged one that contains them. */
@@ -173,20 +147,6 @@ export class Translator {
     }
     return this.#parsed.arguments;
   }
-}
-
-/** The values of a message that inspectors may expand. */
-function argumentsOf({type, payload}: Fields): readonly unknown[] {
-  const list = fieldsOf(payload)[messageTypes.get(type)?.argumentList ?? ''];
-  return Array.isArray(list) ? list : [];
-}
-
-function namesOf(value: unknown): string[] {
-  return isObject(value) ? Object.keys(value) : [];
-}
-
-function propertyAt(value: unknown, index: number): unknown {
-  return Array.isArray(value) ? value[index] : (value as Fields | undefined)?.[namesOf(value)[index]];
 }
 
 function idOf(runtimeId: string, number: number): string {

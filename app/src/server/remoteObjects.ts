@@ -1,0 +1,76 @@
+import {messageTypes} from './messageTypes.ts';
+import {describe, previewOf, tablePreview, typeOf} from './previews.ts';
+import {type Fields, fieldsOf, isObject, textOf} from './values.ts';
+
+export interface RemoteObject {
+  type: string;
+  subtype?: string;
+  className?: string;
+  value?: unknown;
+  /** The text of a number that JSON can't represent. */
+  unserializableValue?: string;
+  description: string;
+  objectId?: string;
+  preview?: object;
+}
+
+/** Describes a value. Objects and arrays also get an id, with which an inspector can ask for their properties. */
+export function toRemoteObject(value: unknown, objectId: () => string): RemoteObject {
+  if (value === null) {
+    return {type: 'object', subtype: 'null', value: null, description: 'null'};
+  }
+  if (!isObject(value)) {
+    const [type, description] = [typeOf(value), textOf(value)];
+    // In JSON, the number would be rounded or become null.
+    const isInexact =
+      type === 'number' && (typeof value !== 'number' || !Number.isFinite(value) || Object.is(value, -0));
+    return {type, ...(isInexact ? {unserializableValue: description} : {value}), description};
+  }
+  const isArray = Array.isArray(value);
+  return {
+    type: 'object',
+    subtype: isArray ? 'array' : undefined,
+    className: isArray ? 'Array' : 'Object',
+    description: describe(value),
+    objectId: objectId(),
+    preview: previewOf(value),
+  };
+}
+
+/** The values of a message that inspectors may expand. */
+export function argumentsOf({type, payload}: Fields): readonly unknown[] {
+  const list = fieldsOf(payload)[messageTypes.get(type)?.argumentList ?? ''];
+  return Array.isArray(list) ? list : [];
+}
+
+export function describeArgument(message: Fields, index: number, objectId: () => string): RemoteObject {
+  const args = argumentsOf(message);
+  const object = toRemoteObject(args[index], objectId);
+  return object.preview && fieldsOf(message['payload'])['level'] === 'table'
+    ? {...object, preview: tablePreview(args[index] as object, args[1])}
+    : object;
+}
+
+/** The described properties of a value inside an argument. `path` has the index of a property for each level. */
+export function propertiesOf(argument: unknown, path: readonly number[], objectId: string) {
+  let value = argument;
+  for (const index of path) {
+    value = propertyAt(value, index);
+  }
+  return namesOf(value).map((name, index) => ({
+    name,
+    value: toRemoteObject((value as Fields)[name], () => `${objectId}.${index}`),
+    writable: false,
+    configurable: true,
+    enumerable: true,
+    isOwn: true,
+  }));
+}
+
+function namesOf(value: unknown): string[] {
+  return isObject(value) ? Object.keys(value) : [];
+}
+
+function propertyAt(value: unknown, index: number): unknown {
+  return Array.isArray(value) ? value[index] : (value as Fields | undefined)?.[namesOf(value)[index]];
+}
