@@ -23,7 +23,6 @@ test.each<[Facts, string]>([
   [{failed: true}, 'cross-circle-filled'],
   [{statusCode: 404, hasOverriddenContent: true}, 'cross-circle-filled'],
   [{statusCode: 404, type: 'Prefetch'}, 'warning-filled'],
-  [{hasOverriddenContent: true}, 'document'],
   [{mimeType: 'text/javascript'}, 'file-script'],
   [{mimeType: 'text/javascript', type: 'Other'}, 'file-script'],
   [{mimeType: 'text/css', type: 'Other'}, 'file-generic'],
@@ -33,6 +32,13 @@ test.each<[Facts, string]>([
   const element = PanelUtils.getIconForNetworkRequest(request(facts));
   const icon = element.closest<HTMLElement>('.icon') ?? element.querySelector<HTMLElement>('.icon');
   expect(icon?.style.mask).toContain(`--image-file-${name})`);
+});
+
+test('a request with an overridden response has a document with a dot', () => {
+  document.body.append(PanelUtils.getIconForNetworkRequest(request({hasOverriddenContent: true})));
+  const icon = document.querySelector('rorezuvu-icon[name="document"]')!;
+  const {content, backgroundColor} = getComputedStyle(icon, '::after');
+  expect([content, backgroundColor]).toEqual(['""', expect.stringMatching(/^rgb\(/)]);
 });
 
 test('an image shows itself, and its icon when it cannot', async () => {

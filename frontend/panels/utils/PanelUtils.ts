@@ -8,6 +8,7 @@ import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {LineDiff} from '#models/text_utils/TextDiff.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {FileSourceIcon} from '#ui/components/icon_button/FileSourceIcon.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 
 const UIStrings = {
@@ -28,7 +29,6 @@ export interface IconData {
 
 const FAILED: IconData = {iconName: 'cross-circle-filled', color: 'var(--icon-error)'};
 const WARNING: IconData = {iconName: 'warning-filled', color: 'var(--icon-warning)'};
-const OVERRIDDEN: IconData = {iconName: 'document', color: 'var(--icon-default)'};
 const JSON_FILE: IconData = {iconName: 'file-json', color: 'var(--icon-file-script)'};
 
 const {Manifest, Wasm, WebSocket, Media, Fetch, XHR} = resourceTypes;
@@ -90,7 +90,8 @@ export class PanelUtils {
           : UIStrings.requestContentOverridden;
       const marker = document.createElement('div');
       marker.className = 'network-override-marker';
-      marker.append(icon(OVERRIDDEN, i18nString(text)));
+      marker.append(Icon.create('document', 'icon dot purple'));
+      Tooltip.install(marker, i18nString(text));
       return marker;
     }
     const shownType = typeToShow(type, ResourceType.fromMimeType(request.mimeType));
