@@ -41,6 +41,7 @@ export class Entry {
       _initiator: buildInitiator(request),
       _priority: request.priority(),
       _resourceType: request.resourceType().name(),
+      _senderHasGone: request.senderHasGone || undefined,
       _unfinished: request.finished ? undefined : true,
       _webSocketMessages: isWebSocket
         ? request.frames().map(({type, time, opCode, text}) => ({type, time, opcode: opCode, data: text}))

@@ -127,6 +127,7 @@ export class HAREntry extends HARBase {
     initiator: isObject(this.raw._initiator) ? new HARInitiator(this.raw._initiator) : undefined,
     priority: optionalText(this.raw._priority),
     resourceType: optionalText(this.raw._resourceType),
+    senderHasGone: this.raw._senderHasGone === true,
     unfinished: this.raw._unfinished === true,
     webSocketMessages: webSocketMessages(this.raw._webSocketMessages),
   });

@@ -146,6 +146,7 @@ export class Importer {
       }
     }
     request.finished = hasEnded;
+    request.senderHasGone = Boolean(entry.custom.get('senderHasGone'));
     if (request.mimeType === 'text/event-stream') {
       request.collectEventSourceMessagesFromBody();
     }

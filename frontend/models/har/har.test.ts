@@ -192,8 +192,11 @@ describe("an app's requests", () => {
 
   test('are written also while one has not ended', async () => {
     startRequest(peer, 'stream', {timestamp: start});
-    const file = await write(requests('stream', 'image'));
+    const [stream, image] = requests('stream', 'image');
+    stream.senderHasGone = true;
+    const file = await write([stream, image]);
     expect(faultsOf(file)).toEqual([]);
+    expect(read(file).map(request => request.senderHasGone)).toEqual([true, false]);
     expect(file.log.entries.map(entry => [entry.time, entry.response.content.text])).toEqual([
       [0, undefined],
       [1000, 'AAEC'],
