@@ -102,6 +102,50 @@ test('whoever is typing keeps the focus and all keys while the program pauses, a
   expect(problems).toEqual([]);
 });
 
+test('a half-typed text stays as it is when F10 or F8 is pressed in it', async () => {
+  const html = '<style>p { order: 1 }</style><p>Some text</p><script src="clock.js"></script>';
+  const target = await workbench.openSite({...SITE, 'index.html': html});
+  const {page, problems, showView} = await workbench.open('rorezuvu_app', target, {panel: 'sources'});
+  const user = debuggerUser(page);
+  await user.open('clock.js');
+  await user.clickGutter('let count');
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await target.evaluate('localStorage.cart = "full"');
+
+  const fields: Record<string, () => Promise<void>> = {
+    async elements() {
+      await page.getByText('Some text').click();
+      await page.locator('.styles-section li', {hasText: 'order'}).locator('.value').click();
+    },
+    async resources() {
+      await page.getByRole('treeitem', {name: 'Local storage'}).dblclick();
+      await page.getByRole('treeitem', {name: 'http://127.0.0.1'}).first().click();
+      await page.locator('.value-column', {hasText: 'full'}).dblclick();
+    },
+  };
+  const type = (text: string) => page.keyboard.type(text, {delay: 50});
+  for (const [panel, open] of Object.entries(fields)) {
+    await showView(panel);
+    await open();
+    await type('1');
+    await target.evaluate('start()');
+    await page.getByText('Paused on breakpoint').waitFor();
+    await page.keyboard.press('F10');
+    await page.getByText('Debugger paused').waitFor();
+    await type('2');
+    await page.keyboard.press('F8');
+    await target.evaluate('start()');
+    await page.getByText('Paused on breakpoint').waitFor();
+    await type('3');
+    await page.keyboard.press('F8');
+    expect(await page.evaluate(focusedText)).toBe('123');
+    await page.keyboard.press('Escape');
+  }
+  const stored = () => target.evaluate('[localStorage.cart, document.styleSheets[0].cssRules[0].style.order]');
+  await expect.poll(stored).toEqual(['full', '1']);
+  expect(problems).toEqual([]);
+});
+
 test('a file chosen in quick open gets what is typed at once, and not the file before it', async () => {
   const {page} = await workbench.open('rorezuvu_app', await workbench.openSite(SITE), {panel: 'sources'});
   const user = debuggerUser(page);

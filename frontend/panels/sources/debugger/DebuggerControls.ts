@@ -13,7 +13,7 @@ import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
-import {continueTyping} from '#ui/legacy/dom/typing.ts';
+import {continueTyping, isTyping, resumeTyping} from '#ui/legacy/dom/typing.ts';
 import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {isSnippetsUISourceCode} from '../../snippets/ScriptSnippetFileSystem.ts';
 import type {DebuggerSidebarContent} from '../DebuggerSidebar.ts';
@@ -52,7 +52,7 @@ export class DebuggerControls {
   #lastPausedTarget?: WeakRef<Target>;
   #isStepping = false;
   #edits: Promise<unknown> | null = null;
-  /** The text that had the focus when the program paused by itself. */
+  /** The text that had the focus when the program paused by itself, or after a step that was asked for in a field. */
   #interruptedText: Element | null = null;
 
   constructor(panel: Panel) {
@@ -135,6 +135,7 @@ export class DebuggerControls {
         return;
       }
     }
+    resumeTyping();
     this.#clearInterface();
     command();
   }
@@ -221,7 +222,8 @@ export class DebuggerControls {
     Context.instance().setFlavor(DebuggerPausedDetails, details);
     this.#updateButtonsAndStatus();
     this.#panel.debuggerSidebarButton.setEnabled(false);
-    this.#interruptedText = !this.#isStepping && isEditing() ? deepActiveElement(document) : null;
+    const isInterrupted = isEditing() && (!this.#isStepping || isTyping(document));
+    this.#interruptedText = isInterrupted ? deepActiveElement(document) : null;
     this.#isStepping = false;
     void this.#reveal(details);
 

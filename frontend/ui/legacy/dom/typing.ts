@@ -16,6 +16,8 @@ const QUIET_TIME = 1000;
 let edited: Element | null = null;
 /** Where the focus was when the user last did something else than typing. */
 let finished: Element | null = null;
+/** The text in which the latest key or click has ended the typing. */
+let left: Element | null = null;
 /** The latest key, edit or click. Until the first, a field with the focus has it by default. */
 let lastEvent: Event | undefined;
 /** When the user typed a character last. */
@@ -32,12 +34,17 @@ export function isTyping(within: Node | undefined): boolean {
   if (!lastEvent || lastEvent.eventPhase || character?.defaultPrevented || !document.hasFocus()) {
     return false;
   }
+  return isWithin(currentText(), within);
+}
+
+function currentText(): Element | null {
   const focused = deepActiveElement(document);
-  return (
-    isText(focused) &&
-    isWithin(focused, within) &&
-    (focused === edited || (focused !== finished && !focused.classList.contains('cm-content')))
-  );
+  const isCurrent = focused === edited || (focused !== finished && !isCodeEditor(focused));
+  return isText(focused) && isCurrent ? focused : null;
+}
+
+function isCodeEditor(text: Element | null): boolean {
+  return Boolean(text?.classList.contains('cm-content'));
 }
 
 function isWithin(node: Node | null, container: Node | undefined): boolean {
@@ -61,8 +68,19 @@ export function continueTyping(text = deepActiveElement(document)): void {
   lastTime = performance.now();
 }
 
+/**
+ * For commands that don't look at what is being typed, such as a step of the debugger. A field keeps the focus, and so
+ * stays as it is. Code editors go with the command: leaving them writes nothing.
+ */
+export function resumeTyping(): void {
+  if (left && left === deepActiveElement(document) && !isCodeEditor(left)) {
+    continueTyping(left);
+  }
+}
+
 /** For all that the user asks for in other ways than by a key or click. */
 export function endTyping(): void {
+  left ??= currentText();
   edited = null;
   finished = lastEvent ? deepActiveElement(document) : null;
   character = null;
@@ -95,6 +113,7 @@ function onKeyDown(event: KeyboardEvent): void {
   const {key, ctrlKey, metaKey, isComposing} = event;
   const isCommand = ctrlKey || metaKey;
   lastEvent = event;
+  left = null;
   if (character?.defaultPrevented) {
     endTyping();
   }
@@ -135,6 +154,7 @@ function onPress(event: MouseEvent): void {
     return;
   }
   lastEvent = event;
+  left = null;
   const focused = deepActiveElement(document);
   if (focused && event.button === 0 && event.composedPath().includes(focused)) {
     finished = null;
