@@ -56,6 +56,46 @@ test('declarations are typed one after the other, with their colons and semicolo
   expect(problems).toEqual([]);
 });
 
+test('a declaration that is being typed while the page reloads is written to the new page, if its rule is still there', async () => {
+  const rules = '<style>p { order: 1; top: 0 } i { left: 0 } p { left: 1px }</style>';
+  const site = await workbench.openSite({
+    'index.html': `<!doctype html>${rules}<p style="width: 1px">text</p>`,
+    'other.html': `<!doctype html>${rules}<i>other</i>`,
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+  const type = (text: string) => page.keyboard.type(text, {delay: 50});
+  const goTo = async (path: string) => {
+    await site.evaluate(`window.isOld = true; setTimeout(() => location.href = '${path}')`);
+    await expect.poll(() => site.evaluate('!window.isOld && document.readyState').catch(() => null)).toBe('complete');
+  };
+  const inPage = () =>
+    site.evaluate('[document.querySelector("[style]")?.style.cssText, document.styleSheets[0].cssRules[0].cssText]');
+
+  await page.locator('.styles-section li', {hasText: 'order'}).locator('.value').click();
+  await type('2');
+  await goTo('/index.html');
+  await type('3');
+  await page.keyboard.press('Enter');
+  await type('left:');
+  await goTo('/index.html?again');
+  await type('4px;');
+  await expect.poll(inPage).toEqual(['width: 1px;', 'p { order: 1; left: 4px; top: 0px; }']);
+
+  await page.keyboard.press('Escape');
+  await page.locator('.styles-section li', {hasText: 'width'}).locator('.value').click();
+  await type('2');
+  await goTo('/other.html');
+  await type('3px;');
+  await page
+    .locator('.styles-section', {hasText: /^i/})
+    .or(page.locator('.styles-section', {hasText: 'body'}))
+    .first()
+    .waitFor();
+  expect(await inPage()).toEqual([null, 'p { order: 1; top: 0px; }']);
+  expect(problems).toEqual([]);
+});
+
 test('text selected past the left edge of the Styles pane is that of the pane', async () => {
   const rules = Array.from({length: 40}, (_, i) => `p { display: flex; transition: top ${i}s ease; left: ${i}px }`);
   const site = await workbench.openSite({'index.html': `<!doctype html><style>${rules.join('\n')}</style><p>text</p>`});

@@ -133,7 +133,7 @@ export class DeclarationEditor {
     const text = event.clipboardData?.getData('text/plain') ?? '';
     if (text.includes(':')) {
       event.preventDefault();
-      void this.#commit('forward', text);
+      void this.#commit('forward', text, true);
     }
   }
 
@@ -171,6 +171,9 @@ export class DeclarationEditor {
     const row = this.#row;
     if (this.#isName && this.#prompt.text().includes(':')) {
       void this.#commit('forward');
+      return;
+    }
+    if (row.parentPane().isOutdated()) {
       return;
     }
     const typed = this.#prompt.textWithCurrentSuggestion();
@@ -231,13 +234,14 @@ export class DeclarationEditor {
     }
   }
 
-  async #commit(direction: MoveDirection, pasted?: string): Promise<void> {
-    const input = (pasted ?? this.#prompt.text()).trim();
+  async #commit(direction: MoveDirection, text = this.#prompt.text(), isPasted = false): Promise<void> {
     if (!this.#end()) {
       return;
     }
-    const replayKeys = direction ? holdKeys(this.#row.section().element) : null;
-    await this.#writeAndMove(input, direction, pasted !== undefined).finally(replayKeys);
+    const pane = this.#row.parentPane();
+    const container = pane.isOutdated() ? pane.contentElement : this.#row.section().element;
+    const replayKeys = direction ? holdKeys(container) : null;
+    await this.#writeAndMove(text.trim(), direction, isPasted).finally(replayKeys);
   }
 
   async #writeAndMove(input: string, direction: MoveDirection, isPasted: boolean): Promise<void> {
@@ -259,6 +263,13 @@ export class DeclarationEditor {
       return;
     }
 
+    if (pane.isOutdated()) {
+      const successor = await row.findInNewDocument();
+      if (successor) {
+        await new DeclarationEditor(successor, isName).#commit(direction, input, isPasted);
+      }
+      return;
+    }
     const index = section.rows().indexOf(row);
     const {ownerStyle: style} = row.property;
     const othersCount = style.leadingProperties().length - Number(row.writer.isInStyle());

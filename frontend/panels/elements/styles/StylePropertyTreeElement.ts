@@ -497,6 +497,22 @@ export class StylePropertyTreeElement extends TreeElement {
     });
   }
 
+  /** After a reload, the row of the same declaration. If its rule hasn't got it, a new row with what was typed so far. */
+  async findInNewDocument(): Promise<StylePropertyTreeElement | undefined> {
+    const {name} = this.property;
+    const typed = [this.nameElement, this.valueElement].map(({textContent}) => textContent);
+    const index = this.#section.rows().indexOf(this);
+    const section = await this.parentPane().findInNewDocument(this.#section);
+    const rows = section?.rows() ?? [];
+    const same = this.newProperty ? undefined : [rows[index], ...rows].find(each => each?.property.name === name);
+    const row = same ?? section?.addNewBlankProperty(Math.min(index, rows.length));
+    if (row?.newProperty) {
+      row.nameElement.textContent = typed[0];
+      row.valueElement.textContent = typed[1];
+    }
+    return row;
+  }
+
   /** A major change is one undo step; a minor one is a preview that the next major one includes. */
   applyStyleText(text: string, majorChange: boolean): Promise<void> {
     return this.writer.apply(text, majorChange);

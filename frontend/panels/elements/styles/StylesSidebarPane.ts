@@ -296,6 +296,27 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     return true;
   }
 
+  /** Whether the page has reloaded since it described these styles. They are still shown while a declaration is typed. */
+  isOutdated(): boolean {
+    const document = this.#context?.matchedStyles.node().ownerDocument;
+    return Boolean(document && document.domModel().nodeForId(document.id) !== document);
+  }
+
+  /** The section that shows the same rule of the same element again after a reload; undefined if that can't be told. */
+  async findInNewDocument(section: StylePropertiesSection): Promise<StylePropertiesSection | undefined> {
+    const path = section.matchedStyles.node().path();
+    const findAlike = (): StylePropertiesSection[] =>
+      this.allSections().filter(each => each.editable && each.headerText() === section.headerText());
+    const before = findAlike();
+    await this.rebuildAfter(() => Promise.resolve());
+    while (!this.#context) {
+      await this.once('StylesUpdateCompleted');
+    }
+    const after = findAlike();
+    const isSameNode = this.#context.matchedStyles.node().path() === path;
+    return isSameNode && after.length === before.length ? after[before.indexOf(section)] : undefined;
+  }
+
   #isBusy(): boolean {
     return this.#isEditingStyle || this.#operationCount > 0;
   }
@@ -326,13 +347,16 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 
   /** Fetches the cascade and rebuilds, even during an edit. */
   forceUpdate(): void {
-    this.#needsForceUpdate = true;
     this.#version++;
     this.hideAllPopovers();
-    if (this.#isEditingStyle && this.#container.hasFocus()) {
-      // Commits the edit before its field is removed.
-      (deepActiveElement(document) as HTMLElement).blur();
+    const field = this.#isEditingStyle && this.#container.hasFocus() ? deepActiveElement(document) : null;
+    if (field?.closest('.style-properties') && this.isOutdated()) {
+      this.rebuildWhenIdle();
+      return;
     }
+    this.#needsForceUpdate = true;
+    // Commits the edit before its field is removed.
+    (field as HTMLElement | null)?.blur();
     this.#refetch();
   }
 
