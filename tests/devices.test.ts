@@ -393,6 +393,68 @@ test('what the sensors are set to outlives a reload of the page and of the inspe
   expect(problems).toEqual([]);
 });
 
+test('all windows that inspect a page emulate the same and show it, also after one of them was closed', async () => {
+  const {page, site, problems, reported, showView} = await open({}, {can_dock: 'true'});
+  const {targetInfo} = (await site.send('Target.getTargetInfo')) as {targetInfo: {browserContextId: string}};
+  const {browserContextId} = targetInfo;
+  await site.send('Browser.grantPermissions', {browserContextId, permissions: ['geolocation']});
+  const facts = `new Promise(resolve =>
+    navigator.geolocation.getCurrentPosition(resolve, resolve, {timeout: 300}),
+  ).then(({coords}) => [
+    coords && Math.round(coords.latitude), Intl.DateTimeFormat().resolvedOptions().timeZone, navigator.languages.join(),
+    navigator.userAgent.slice(0, 21), innerWidth, navigator.maxTouchPoints, matchMedia('print').matches,
+  ])`;
+  const own = await site.evaluate(facts);
+  const choice = (window: Page, label: string) => window.getByLabel(label).first().locator('option:checked');
+  const later = async () => {
+    const other = await page.context().newPage();
+    await other.goto(page.url());
+    await started(other);
+    const showsView = (id: string) =>
+      other.evaluate(`Main.Main.registriesForTest().views.showView(${JSON.stringify(id)}, true)`);
+    return {other, showsView};
+  };
+
+  await showView('sensors');
+  await page.getByLabel('Location', {exact: true}).selectOption({label: 'Berlin'});
+  await page.keyboard.press('Control+Shift+M');
+  const {other, showsView} = await later();
+  await showsView('sensors');
+  await expect.poll(() => choice(other, 'Location').textContent()).toBe('Berlin');
+  await other.getByLabel('Location', {exact: true}).selectOption({label: 'Tokyo'});
+  await reported('Intl.DateTimeFormat().resolvedOptions().timeZone').toBe('Asia/Tokyo');
+  expect(await other.locator('.sensors-error').allTextContents()).toEqual(['', '']);
+  await choose(other, /Dimensions/, 'Galaxy S24');
+  await showsView('rendering');
+  await other.getByLabel('Forces media type').selectOption('print');
+  await showsView('network.config');
+  await other.getByText('Use browser default').first().click();
+  await other.getByLabel('User agent', {exact: true}).selectOption({label: 'Safari — iPhone'});
+  const chosen = [36, 'Asia/Tokyo', 'ja-JP', 'Mozilla/5.0 (iPhone; ', 360, 1, true];
+  await reported(facts).toEqual(chosen);
+  await expect.poll(() => choice(page, 'Location').textContent()).toBe('Tokyo');
+  await page.locator('.device-mode-toolbar', {hasText: 'Galaxy S24'}).waitFor();
+  expect(await page.locator('.sensors-error').allTextContents()).toEqual(['', '']);
+
+  await other.close();
+  // The browser has dropped what that window had set.
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(await site.evaluate(facts)).toEqual(chosen);
+
+  await showView('rendering');
+  await page.getByLabel('Forces media type').selectOption({index: 0});
+  await showView('network.config');
+  await page.getByText('Use browser default').first().click();
+  await later();
+  await page.keyboard.press('Control+Shift+M');
+  await showView('sensors');
+  await page.getByLabel('Location', {exact: true}).selectOption({label: 'No override'});
+  // Only now the page asks for its languages again.
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(await site.evaluate(facts)).toEqual(own);
+  expect(problems).toEqual([]);
+});
+
 test('the Rendering view forces media features', async () => {
   const {page, problems, reported, showView, runAction} = await open();
   await showView('rendering');

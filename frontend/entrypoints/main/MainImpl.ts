@@ -281,9 +281,10 @@ export class MainImpl {
       void import('#panels/autofill/AutofillManager.ts').then(({AutofillManager}) => AutofillManager.instance());
     }
 
-    // Live metrics and field data.
+    // Live metrics, field data and emulations.
     // The mobile runtime has no view for them.
     if (!experiments.isEnabled('react-native-specific-ui')) {
+      void import('#models/emulation/shareEmulations.ts').then(({shareEmulations}) => shareEmulations());
       void import('#models/live_metrics/LiveMetrics.ts').then(({LiveMetrics}) => LiveMetrics.instance());
       void import('#models/field_data_manager/FieldDataManager.ts').then(({FieldDataManager}) =>
         FieldDataManager.instance(),

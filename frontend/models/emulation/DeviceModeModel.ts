@@ -79,6 +79,13 @@ interface Metrics {
   force?: boolean;
 }
 
+/** The emulated device by the names of its parts; all are empty for a screen of any size. */
+interface StoredDevice {
+  device: string;
+  orientation: string;
+  mode: string;
+}
+
 export interface EventTypes {
   Updated: undefined;
 }
@@ -98,6 +105,19 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
   readonly #heightSetting = Settings.instance().createSetting<number>('emulation.device-height', 0);
   readonly #uaSetting = Settings.instance().createSetting<UAType>('emulation.device-ua', 'Mobile');
   readonly #pixelRatioSetting = Settings.instance().createSetting<number>('emulation.device-scale-factor', 0);
+  readonly #deviceSetting = Settings.instance().createSetting<StoredDevice>('emulation.device-mode-value', {
+    device: '',
+    orientation: '',
+    mode: '',
+  });
+  /** What decides how the page looks while device mode is on. */
+  readonly #choices: ReadonlyArray<Setting<unknown>> = [
+    this.#deviceSetting,
+    this.#widthSetting,
+    this.#heightSetting,
+    this.#pixelRatioSetting,
+    this.#uaSetting,
+  ] as Array<Setting<unknown>>;
   readonly #controlsSetting = Settings.instance().createSetting<boolean>(
     'emulation.toolbar-controls-enabled',
     true,
@@ -293,6 +313,36 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
     return data;
   }
 
+  // ---- Other windows that inspect the page
+
+  /** The chosen values by the names of their settings. Null while device mode is off. */
+  choice(): Record<string, unknown> | null {
+    return this.enabledSetting().get()
+      ? Object.fromEntries(this.#choices.map(setting => [setting.name, setting.get()]))
+      : null;
+  }
+
+  /** Takes over the choice of another window, or sends this window's own once more. */
+  follow(choice: Record<string, unknown> | null): void {
+    for (const setting of choice ? this.#choices : []) {
+      setting.set(choice?.[setting.name] ?? setting.defaultValue);
+    }
+    if (Boolean(choice) !== this.enabledSetting().get()) {
+      this.enabledSetting().set(Boolean(choice));
+    }
+    if (choice) {
+      // The browser ignores metrics that equal the last ones from here.
+      void this.#emulationModel?.emulateDevice(null);
+      this.#calculateAndEmulate(false);
+    }
+  }
+
+  onChoiceChanged(listener: () => void): void {
+    for (const setting of [this.enabledSetting(), ...this.#choices]) {
+      setting.addChangeListener(listener);
+    }
+  }
+
   // ---- Queries
 
   type(): Type {
@@ -383,6 +433,10 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
 
   enabledSetting(): Setting<boolean> {
     return Settings.instance().createSetting<boolean>('emulation.show-device-mode', false);
+  }
+
+  deviceSetting(): Setting<StoredDevice> {
+    return this.#deviceSetting;
   }
 
   scaleSetting(): Setting<number> {

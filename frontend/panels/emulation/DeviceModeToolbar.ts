@@ -69,11 +69,6 @@ export class DeviceModeToolbar {
   readonly #showRatioSetting = Settings.instance().createSetting<boolean>('emulation.show-device-scale-factor', false);
   readonly #showTypeSetting = Settings.instance().createSetting<boolean>('emulation.show-user-agent-type', false);
   readonly #autoAdjustSetting = Settings.instance().createSetting<boolean>('emulation.auto-adjust-scale', true);
-  readonly #persistenceSetting = Settings.instance().createSetting('emulation.device-mode-value', {
-    device: '',
-    orientation: '',
-    mode: '',
-  });
   readonly #devices = EmulatedDevicesList.instance();
   readonly #lastModes = new WeakMap<EmulatedDevice, Mode>();
   #persistedMode?: Mode | null;
@@ -115,6 +110,7 @@ export class DeviceModeToolbar {
     this.#showMediaInspectorSetting = showMediaInspectorSetting;
     this.#showRulersSetting = showRulersSetting;
     this.#flagButton = createFlagButton(model.webPlatformExperimentalFeaturesEnabled());
+    model.deviceSetting().addChangeListener(() => this.#storedDeviceChanged());
     this.#devices.addEventListener('CustomDevicesUpdated', () => this.#deviceListChanged());
     this.#devices.addEventListener('StandardDevicesUpdated', () => this.#deviceListChanged());
     this.#widthInput.addEventListener('sizechanged', event => this.#widthChanged((event as SizeChangedEvent).size));
@@ -299,7 +295,7 @@ export class DeviceModeToolbar {
 
   /** Emulates what was emulated last, or the responsive screen when that is gone. */
   restore(): void {
-    const stored = this.#persistenceSetting.get();
+    const stored = this.#model.deviceSetting().get();
     for (const device of this.#shownDevices()) {
       const mode =
         device.title === stored.device &&
@@ -310,6 +306,19 @@ export class DeviceModeToolbar {
       }
     }
     this.#switchToResponsive();
+  }
+
+  /** Another window that inspects the page may have chosen the device. */
+  #storedDeviceChanged(): void {
+    const model = this.#model;
+    const {device, orientation, mode} = model.deviceSetting().get();
+    const isShown =
+      device === (model.device()?.title ?? '') &&
+      orientation === (model.mode()?.orientation ?? '') &&
+      mode === (model.mode()?.title ?? '');
+    if (model.type() !== 'None' && !isShown) {
+      this.restore();
+    }
   }
 
   // ---- Orientation and posture
@@ -477,7 +486,7 @@ export class DeviceModeToolbar {
     }
     if (mode !== this.#persistedMode && model.type() !== 'None') {
       this.#persistedMode = mode;
-      this.#persistenceSetting.set({
+      model.deviceSetting().set({
         device: device?.title ?? '',
         orientation: mode?.orientation ?? '',
         mode: mode?.title ?? '',

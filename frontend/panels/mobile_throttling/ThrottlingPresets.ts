@@ -2,8 +2,8 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {
   CalibratedLowTierMobileThrottlingOption,
   CalibratedMidTierMobileThrottlingOption,
+  CPU_THROTTLING_OPTIONS,
   type CPUThrottlingOption,
-  ExtraSlowThrottlingOption,
   LowTierThrottlingOption,
   MidTierThrottlingOption,
   NoThrottlingOption,
@@ -58,14 +58,7 @@ export class ThrottlingPresets {
     OfflineConditions,
   ];
 
-  static readonly cpuThrottlingPresets: readonly CPUThrottlingOption[] = [
-    NoThrottlingOption,
-    MidTierThrottlingOption,
-    LowTierThrottlingOption,
-    ExtraSlowThrottlingOption,
-    CalibratedLowTierMobileThrottlingOption,
-    CalibratedMidTierMobileThrottlingOption,
-  ];
+  static readonly cpuThrottlingPresets = CPU_THROTTLING_OPTIONS;
 
   static getNoThrottlingConditions(): MobilePreset {
     return {

@@ -2,8 +2,7 @@ import {reveal} from '#core/common/registration/Revealer.ts';
 import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {EmulationModel, type LocationFailure} from '#core/sdk/emulation/EmulationModel.ts';
-import {emulateLanguages} from '#core/sdk/emulation/emulateLanguages.ts';
+import {EmulationModel} from '#core/sdk/emulation/EmulationModel.ts';
 import {Location} from '#core/sdk/emulation/Location.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {createOption, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
@@ -40,7 +39,9 @@ export class LocationSection {
   /** Latitude, longitude, time zone, locale. */
   readonly #fields: SensorField[] = [];
   readonly #errors = new Map<string, HTMLElement>();
-  #inForce = Location.inForce();
+  readonly #settingInForce = Location.settingInForce();
+  /** What the fields show. */
+  #chosen = '';
 
   constructor(section: HTMLElement) {
     const {select, fields} = createSelectSection(section, i18nString(UIStrings.location), 'location');
@@ -64,13 +65,29 @@ export class LocationSection {
     this.#fillSaved();
     this.#savedSetting.addChangeListener(() => this.#fillSaved());
 
-    this.#show(this.#inForce ?? Location.parseSetting(this.#setting.get()));
-    select.value = this.#optionInForce();
-    this.#fieldset.disabled = !this.#inForce;
+    this.#showInForce();
+    this.#settingInForce.addChangeListener(() => {
+      if (this.#settingInForce.get() !== this.#chosen) {
+        this.#showInForce();
+      }
+    });
+    TargetManager.instance().addModelListener(EmulationModel, 'LocationRefused', ({data: {type, message}}) =>
+      this.#errors.get(type)?.replaceChildren(message),
+    );
+  }
+
+  /** Another window may have chosen it. */
+  #showInForce(): void {
+    const location = Location.inForce();
+    this.#chosen = this.#settingInForce.get();
+    this.#clearErrors();
+    this.#show(location ?? Location.parseSetting(this.#setting.get()));
+    this.#select.value = this.#optionInForce();
+    this.#fieldset.disabled = !location;
   }
 
   #optionInForce(): string {
-    const location = this.#inForce;
+    const location = Location.inForce();
     if (!location) {
       return NonPresetOptions.NoOverride;
     }
@@ -117,7 +134,7 @@ export class LocationSection {
     this.#select.value = value;
     if (this.#select.selectedIndex < 0) {
       // The chosen entry was edited or removed, but the page still has its values.
-      this.#select.value = this.#inForce ? NonPresetOptions.Custom : NonPresetOptions.NoOverride;
+      this.#select.value = Location.inForce() ? NonPresetOptions.Custom : NonPresetOptions.NoOverride;
     }
   }
 
@@ -167,21 +184,8 @@ export class LocationSection {
   }
 
   #apply(location: Location | null): void {
-    this.#inForce = location;
-    this.#setting.set(location?.toSetting() ?? '');
-    Location.setInForce(location);
-    void emulateLanguages(location?.locale ?? '');
-    for (const model of TargetManager.instance().models(EmulationModel)) {
-      this.#send(model);
-    }
-  }
-
-  #send(model: EmulationModel): void {
-    const location = this.#inForce;
-    model.emulateLocation(location).catch(({type, message}: LocationFailure) => {
-      if (location === this.#inForce) {
-        this.#errors.get(type)?.replaceChildren(message);
-      }
-    });
+    this.#chosen = location?.toSetting() ?? '';
+    this.#setting.set(this.#chosen);
+    this.#settingInForce.set(this.#chosen);
   }
 }

@@ -1,8 +1,6 @@
 import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {DeviceOrientation} from '#core/sdk/emulation/DeviceOrientation.ts';
-import {EmulationModel} from '#core/sdk/emulation/EmulationModel.ts';
-import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {createOption, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {calculateAngle, crossProduct, EulerAngles, Vector} from '#ui/legacy/dom/Geometry.ts';
@@ -48,14 +46,16 @@ const PRESETS = [
 ];
 
 /** Overrides how the device is held, for all targets and those to come. It starts switched off. */
-export class OrientationSection implements SDKModelObserver<EmulationModel> {
+export class OrientationSection {
   readonly #setting = Settings.instance().createSetting<string>('emulation.device-orientation-override', '');
   readonly #select: HTMLSelectElement;
   readonly #fieldset = document.createElement('fieldset');
   readonly #fields: SensorField[];
   readonly #stage: HTMLElement;
   readonly #layer: HTMLElement;
-  #inForce: DeviceOrientation | null = null;
+  readonly #settingInForce = DeviceOrientation.settingInForce();
+  /** What the fields show, as `#settingInForce` has it. */
+  #chosen = '';
   #dragStart?: {vector: Vector; matrix: DOMMatrix};
 
   constructor(section: HTMLElement) {
@@ -109,7 +109,27 @@ export class OrientationSection implements SDKModelObserver<EmulationModel> {
     this.#enable(false);
     this.#showAngles(stored);
     this.#showBox(stored, false);
-    TargetManager.instance().observeModels(EmulationModel, this);
+    this.#showInForce();
+    this.#settingInForce.addChangeListener(() => this.#showInForce());
+  }
+
+  /** Another window may have chosen it. */
+  #showInForce(): void {
+    const text = this.#settingInForce.get();
+    if (text === this.#chosen) {
+      return;
+    }
+    this.#chosen = text;
+    this.#enable(Boolean(text));
+    this.#select.value = NonPresetOptions.NoOverride;
+    if (text) {
+      const orientation = DeviceOrientation.parseSetting(text);
+      const angles = Object.values(orientation).join();
+      const preset = PRESETS.find(([, value]) => JSON.parse(value).join() === angles);
+      this.#select.value = preset?.[1] ?? NonPresetOptions.Custom;
+      this.#showAngles(orientation);
+      this.#showBox(orientation, false);
+    }
   }
 
   #enable(isEnabled: boolean): void {
@@ -160,19 +180,9 @@ export class OrientationSection implements SDKModelObserver<EmulationModel> {
   }
 
   #send(orientation: DeviceOrientation | null): void {
-    this.#inForce = orientation;
-    for (const model of TargetManager.instance().models(EmulationModel)) {
-      void model.emulateDeviceOrientation(orientation);
-    }
+    this.#chosen = orientation?.toSetting() ?? '';
+    this.#settingInForce.set(this.#chosen);
   }
-
-  modelAdded(model: EmulationModel): void {
-    if (this.#inForce) {
-      void model.emulateDeviceOrientation(this.#inForce);
-    }
-  }
-
-  modelRemoved(): void {}
 
   #showAngles({alpha, beta, gamma}: DeviceOrientation): void {
     for (const [index, angle] of [alpha, beta, gamma].entries()) {
@@ -187,10 +197,11 @@ export class OrientationSection implements SDKModelObserver<EmulationModel> {
   }
 
   #onBoxDragStart(event: PointerEvent): boolean {
-    if (!this.#inForce) {
+    const orientation = DeviceOrientation.inForce();
+    if (!orientation) {
       return false;
     }
-    const {alpha, beta, gamma} = this.#inForce;
+    const {alpha, beta, gamma} = orientation;
     const matrix = new DOMMatrix().rotate(0, 0, alpha).rotate(beta, 0, 0).rotate(0, gamma, 0);
     this.#dragStart = {vector: this.#calculateRadiusVector(event), matrix};
     event.consume(true);

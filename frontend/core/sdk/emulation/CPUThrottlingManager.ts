@@ -94,6 +94,16 @@ export const CalibratedMidTierMobileThrottlingOption = calibratedOption(
   UIStrings.calibratedMidTierMobile,
 );
 
+/** In the order of the menus. */
+export const CPU_THROTTLING_OPTIONS: readonly CPUThrottlingOption[] = [
+  NoThrottlingOption,
+  MidTierThrottlingOption,
+  LowTierThrottlingOption,
+  ExtraSlowThrottlingOption,
+  CalibratedLowTierMobileThrottlingOption,
+  CalibratedMidTierMobileThrottlingOption,
+];
+
 /** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({
   RATE_CHANGED: 'RateChanged',

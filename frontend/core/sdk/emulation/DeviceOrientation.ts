@@ -1,3 +1,4 @@
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {parseFields, plainDecimal, type Validation} from './validators.ts';
 
 /** The emulated orientation of a page's device, in degrees. */
@@ -10,6 +11,16 @@ export class DeviceOrientation {
     this.alpha = alpha;
     this.beta = beta;
     this.gamma = gamma;
+  }
+
+  /** The orientation that is emulated for the inspected page, as `toSetting` writes it. Empty for its own one. */
+  static settingInForce(): Setting<string> {
+    return Settings.instance().createSetting<string>('emulation.device-orientation-in-force', '', 'Session');
+  }
+
+  static inForce(): DeviceOrientation | null {
+    const text = DeviceOrientation.settingInForce().get();
+    return text ? DeviceOrientation.parseSetting(text) : null;
   }
 
   /** Reads a text written by `toSetting`. Any other text counts as an empty one. */

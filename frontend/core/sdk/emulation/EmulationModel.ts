@@ -5,9 +5,10 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CSSModel, OverlayModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {Capability, type Target, Type} from '#core/sdk/target/Target.ts';
-import type {DeviceOrientation} from './DeviceOrientation.ts';
+import {DeviceOrientation} from './DeviceOrientation.ts';
 import {emulateLanguages} from './emulateLanguages.ts';
 import {Location} from './Location.ts';
+import {SharedEmulations} from './SharedEmulations.ts';
 
 /** The error that `emulateLocation` throws. */
 export interface LocationFailure {
@@ -31,6 +32,20 @@ const MEDIA_FEATURES = [
 ];
 const featureSettingName = (feature: string) => `emulated-css-media-feature-${feature}`;
 const IMAGE_TYPES = ['avif', 'webp'] as const;
+
+/** The names of all settings that the models follow, except for the location. */
+export const EMULATION_SETTINGS: readonly string[] = [
+  'java-script-disabled',
+  'emulation.touch',
+  'emulation.idle-detection',
+  'emulation.cpu-pressure',
+  'emulated-css-media',
+  ...MEDIA_FEATURES.map(featureSettingName),
+  'emulate-auto-dark-mode',
+  'emulated-vision-deficiency',
+  'local-fonts-disabled',
+  ...IMAGE_TYPES.map(type => `${type}-format-disabled`),
+];
 
 /** Null for "none" and for a stored text that isn't readable. */
 function parseIdleState(text: string): Protocol.Emulation.SetIdleOverrideRequest | null {
@@ -58,7 +73,7 @@ function canonicalRegion(timeZone?: string, locale?: string): [timeZone: string,
  * Makes a target behave as if it ran on another machine. Backends that don't support a command refuse it, which has no
  * effect.
  */
-export class EmulationModel extends SDKModel {
+export class EmulationModel extends SDKModel<{LocationRefused: LocationFailure}> {
   static readonly modelName = 'EmulationModel';
 
   readonly #agent: EmulationApi;
@@ -72,7 +87,7 @@ export class EmulationModel extends SDKModel {
   #touchAllowed = true;
   #touchOverride = false;
   #requestedTouch: TouchState = {enabled: false, configuration: 'desktop'};
-  #appliedTouch: TouchState = {enabled: false, configuration: 'mobile'};
+  #appliedTouch: TouchState | null = {enabled: false, configuration: 'mobile'};
 
   constructor(target: Target) {
     super(target);
@@ -82,20 +97,29 @@ export class EmulationModel extends SDKModel {
     this.#overlayModel?.addEventListener('InspectModeWillBeToggled', () => void this.updateTouch());
 
     this.#follow<boolean>('java-script-disabled', value => this.#agent.invoke_setScriptExecutionDisabled({value}));
-    this.#follow<string>('emulation.touch', value => this.overrideEmulateTouch(value === 'force'), 'none');
+    this.#follow<string>(
+      'emulation.touch',
+      value => {
+        this.#touchOverride = value === 'force' && this.#touchAllowed;
+        return this.sendTouchAgain();
+      },
+      'none',
+    );
     this.#followIdleSetting();
     this.#follow<Protocol.Emulation.PressureState | 'none'>(
       'emulation.cpu-pressure',
       state => this.#emulatePressure(state),
       'none',
     );
-    const location = Location.inForce();
-    if (location) {
-      // What the page refuses was reported when the location was chosen.
-      this.emulateLocation(location).catch(() => {});
-      if (this.#isPage()) {
-        void emulateLanguages(location.locale);
-      }
+    this.#listeners.push(Location.settingInForce().addChangeListener(() => this.#followLocation()));
+    if (Location.inForce()) {
+      this.#followLocation();
+    }
+
+    const followOrientation = () => void this.emulateDeviceOrientation(DeviceOrientation.inForce());
+    this.#listeners.push(DeviceOrientation.settingInForce().addChangeListener(followOrientation));
+    if (DeviceOrientation.inForce()) {
+      followOrientation();
     }
 
     for (const [key, name] of [
@@ -232,6 +256,18 @@ export class EmulationModel extends SDKModel {
 
   // Sensors.
 
+  #followLocation(): void {
+    const location = Location.inForce();
+    if (this.#isPage()) {
+      void emulateLanguages(location?.locale ?? '');
+    }
+    this.emulateLocation(location).catch((failure: LocationFailure) => {
+      if (location?.toSetting() === Location.inForce()?.toSetting()) {
+        this.dispatchEventToListeners('LocationRefused', failure);
+      }
+    });
+  }
+
   /**
    * Null ends the emulation. Throws a `LocationFailure` if the page refuses part of a location. Languages are emulated
    * for all targets together, see `emulateLanguages`.
@@ -277,7 +313,8 @@ export class EmulationModel extends SDKModel {
     ]);
     const refused = [timezoneId, locale].map((wish, index) => (wish && errors[index]) || '');
     if (refused.some(Boolean)) {
-      // Another target of the process may have set the same.
+      // Another target of the process may have set the same, and another window may still have to.
+      await SharedEmulations.instance().followed();
       const wanted = canonicalRegion(timezoneId, locale);
       const actual = await this.#readRegion();
       for (const [index, type] of (['emulation-set-timezone', 'emulation-set-locale'] as const).entries()) {
@@ -374,6 +411,12 @@ export class EmulationModel extends SDKModel {
     return this.updateTouch();
   }
 
+  /** To be called when the browser may have dropped the emulation. */
+  async sendTouchAgain(): Promise<void> {
+    this.#appliedTouch = null;
+    await this.updateTouch();
+  }
+
   async updateTouch(): Promise<void> {
     let wanted: TouchState = this.#touchOverride ? {enabled: true, configuration: 'mobile'} : this.#requestedTouch;
     // Picking an element requires a mouse that can hover.
@@ -381,7 +424,7 @@ export class EmulationModel extends SDKModel {
       wanted = {enabled: false, configuration: 'mobile'};
     }
     const applied = this.#appliedTouch;
-    if (wanted.enabled === applied.enabled && (!wanted.enabled || wanted.configuration === applied.configuration)) {
+    if (wanted.enabled === applied?.enabled && (!wanted.enabled || wanted.configuration === applied.configuration)) {
       return;
     }
     this.#appliedTouch = wanted;

@@ -5,6 +5,8 @@ import {parseFields, plainDecimal, type Validation} from './validators.ts';
 /** A window may inspect one page after another. */
 const storageKey = (): string => `location of ${Runtime.queryParam('ws')}`;
 
+const stored = new WeakSet<Setting<string>>();
+
 /** The emulated location of a page. */
 export class Location {
   /** In metres. */
@@ -30,13 +32,20 @@ export class Location {
     return Settings.instance().createSetting<string>('emulation.location-override', '');
   }
 
-  /** The location that this window emulates for the inspected page. Lasts as long as the window. Null without one. */
-  static inForce(): Location | null {
-    return Location.#read(globalThis.sessionStorage?.getItem(storageKey()) ?? '');
+  /** The location that is emulated for the inspected page, as `toSetting` writes it. Lasts as long as the window. */
+  static settingInForce(): Setting<string> {
+    const setting = Settings.instance().createSetting<string>('emulation.location-in-force', '', 'Session');
+    if (!stored.has(setting)) {
+      stored.add(setting);
+      setting.set(globalThis.sessionStorage?.getItem(storageKey()) ?? '');
+      setting.addChangeListener(() => globalThis.sessionStorage?.setItem(storageKey(), setting.get()));
+    }
+    return setting;
   }
 
-  static setInForce(location: Location | null): void {
-    globalThis.sessionStorage?.setItem(storageKey(), location?.toSetting() ?? '');
+  /** Null if the page has its own location. */
+  static inForce(): Location | null {
+    return Location.#read(Location.settingInForce().get());
   }
 
   /** Reads a text written by `toSetting`. Any other text counts as an empty one. */

@@ -1,6 +1,7 @@
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {SharedEmulations} from './SharedEmulations.ts';
 
 const WORLD_NAME = 'RorEzuvu languages';
 
@@ -13,6 +14,7 @@ export async function emulateLanguages(locale: string): Promise<void> {
   networkManager.setAcceptLanguage(locale);
   if (!locale) {
     // Documents would keep the last list that they were given. So they are given the browser's own.
+    await SharedEmulations.instance().followed();
     const languages = await readOwnLanguages();
     if (!networkManager.acceptLanguage) {
       networkManager.setAcceptLanguage(languages);

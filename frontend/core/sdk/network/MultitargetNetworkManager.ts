@@ -29,6 +29,7 @@ export interface EventTypes {
   BlockedPatternsChanged: undefined;
   ConditionsChanged: undefined;
   UserAgentChanged: undefined;
+  CustomUserAgentChanged: undefined;
   InterceptorsChanged: undefined;
   AcceptedEncodingsChanged: undefined;
   /** The id of the answered request. */
@@ -44,6 +45,12 @@ export interface BlockedPattern {
 
 /** May answer the request. An unanswered request is passed to the next handler. */
 export type RequestInterceptor = (request: InterceptedRequest) => Promise<void>;
+
+export interface CustomUserAgent {
+  /** Empty without one. */
+  userAgent: string;
+  metadata: Protocol.Emulation.UserAgentMetadata | null;
+}
 
 export interface LoadedResource {
   success: boolean;
@@ -233,6 +240,11 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     this.#customUserAgent = userAgent;
     this.#customUserAgentMetadata = userAgentMetadata;
     this.updateUserAgentOverride();
+    this.dispatchEventToListeners('CustomUserAgentChanged');
+  }
+
+  customUserAgent(): CustomUserAgent {
+    return {userAgent: this.#customUserAgent ?? '', metadata: this.#customUserAgentMetadata};
   }
 
   /** Languages that pages report instead of the browser's, parted by commas. Empty if there are none. */

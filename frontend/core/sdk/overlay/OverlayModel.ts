@@ -69,6 +69,8 @@ const RENDERING_AIDS: Record<string, (agent: OverlayApi, on: boolean) => Promise
   'show-scroll-bottleneck-rects': (agent, show) => agent.invoke_setShowScrollBottleneckRects({show}),
 };
 
+export const RENDERING_AID_SETTINGS: readonly string[] = Object.keys(RENDERING_AIDS);
+
 const allModels = (): OverlayModel[] => TargetManager.instance().models(OverlayModel);
 
 /** Everything that is drawn over a target's page, and the selection of elements in the page. */

@@ -105,10 +105,8 @@ export class NetworkConfigView extends VBox {
       select.value = [...select.options].some(({value}) => value === userAgent) ? userAgent : CUSTOM;
     };
     showStored();
-    input.addEventListener('input', () => {
-      setting.set(input.value);
-      showStored();
-    });
+    setting.addChangeListener(showStored);
+    input.addEventListener('input', () => setting.set(input.value));
     select.addEventListener('change', () => {
       const {value} = select;
       const metadata = metadataOf(value);
@@ -117,7 +115,6 @@ export class NetworkConfigView extends VBox {
         input.select();
       } else {
         setting.set(value);
-        showStored();
         MultitargetNetworkManager.instance().setCustomUserAgentOverride(value, metadata);
       }
       error.textContent = '';
@@ -151,7 +148,7 @@ export class NetworkConfigView extends VBox {
     const section = this.#createSection(UIStrings.userAgent, 'network-config-ua');
     const useDefault = CheckboxLabel.create(
       i18nString(UIStrings.useBrowserDefault),
-      true,
+      !manager.customUserAgent().userAgent,
       undefined,
       'custom-user-agent-default',
     );
@@ -185,22 +182,42 @@ export class NetworkConfigView extends VBox {
       status.textContent = refusal ?? i18nString(UIStrings.userAgentUpdated);
     });
 
+    const chosen = () => (useDefault.checkboxElement.checked ? '' : setting.get());
     const apply = () => {
-      const userAgent = useDefault.checkboxElement.checked ? '' : setting.get();
-      manager.setCustomUserAgentOverride(userAgent, metadataOf(userAgent));
+      if (chosen() !== manager.customUserAgent().userAgent) {
+        manager.setCustomUserAgentOverride(chosen(), metadataOf(chosen()));
+      }
     };
-    const useDefaultChanged = () => {
+    const showWhetherDefault = () => {
       const {checked} = useDefault.checkboxElement;
       custom.classList.toggle('disabled', checked);
       select.disabled = checked;
       input.disabled = checked;
       form.disabled = checked;
       error.hidden = checked;
-      apply();
     };
+    const showInForce = () => {
+      const {userAgent, metadata} = manager.customUserAgent();
+      if (userAgent === chosen()) {
+        return;
+      }
+      // Another window has chosen it.
+      useDefault.checkboxElement.checked = !userAgent;
+      if (userAgent) {
+        setting.set(userAgent);
+        metadataSetting().set(metadata);
+        fillForm(metadata);
+      }
+      showWhetherDefault();
+    };
+    showWhetherDefault();
+    showInForce();
     setting.addChangeListener(apply);
-    useDefault.checkboxElement.addEventListener('change', useDefaultChanged);
-    useDefaultChanged();
+    manager.addEventListener('CustomUserAgentChanged', showInForce);
+    useDefault.checkboxElement.addEventListener('change', () => {
+      showWhetherDefault();
+      apply();
+    });
   }
 
   #createAcceptedEncodingSection(): void {
