@@ -457,6 +457,28 @@ test.each(['reloaded', 'closed'])('a page keeps its breakpoints if the inspector
   await next.standsAt(/debugger/);
 });
 
+test.each([
+  ['a pause', 'F8', [/runs = 1/, /debugger/]],
+  ['a step', 'Shift+F11', [/debugger/]],
+])('%s that is still to come leaves the next document its breakpoints', async (_, key, stops) => {
+  const {page, problems, target, user} = await debug('page', {'main.js': 'globalThis.runs = 1;\ndebugger;'}, 'main.js');
+  if (key !== 'F8') {
+    await target.evaluate('void setTimeout(() => { debugger; })');
+    await user.standsAt(/setTimeout/);
+  }
+  await page.keyboard.press(key);
+  await (key === 'F8' ? page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor() : user.runs());
+  for (const expected of [stops, [/debugger/]]) {
+    void target.send('Page.reload').catch(() => {});
+    for (const text of expected) {
+      await user.standsAt(text);
+      await page.keyboard.press('F8');
+    }
+    await user.runs();
+  }
+  expect(problems).toEqual([]);
+});
+
 test('a typed value that takes forever can be terminated, also after the key to go on', async () => {
   const {page, problems, target, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
   await user.clickGutter(/'gross'/);

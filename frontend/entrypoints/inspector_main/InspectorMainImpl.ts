@@ -52,6 +52,10 @@ export class InspectorMainImpl implements Runnable {
       if (type !== Type.TAB) {
         void target.runtimeAgent().invoke_runIfWaitingForDebugger();
       }
+      if (type !== Type.NODE) {
+        // Only now, since a page that waits can't pause.
+        void TargetManager.instance().primaryPageTarget()?.model(DebuggerModel)?.endForgottenPause();
+      }
     }, TargetDetachedDialog.connectionLost);
 
     new SourcesPanelIndicator();
@@ -91,10 +95,7 @@ function primaryPageTargetNamed(): Promise<void> {
   });
 }
 
-/**
- * Pauses a page that has yet to run its first code. A loaded one may have no more code to stop at. If a pause is still
- * pending when the inspector closes, the next documents of the page ignore all breakpoints.
- */
+/** Pauses a page that has yet to run its first code. A loaded one may have no more code to stop at. */
 async function pauseAtStart(target: Target): Promise<void> {
   const debuggerModel = target.model(DebuggerModel);
   if (!debuggerModel) {

@@ -55,13 +55,14 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 const PAUSED_AT_START = ['Page.waitForDebugger', 'Debugger.pause', 'Runtime.runIfWaitingForDebugger'];
-const NOT_PAUSED = PAUSED_AT_START.filter(method => method !== 'Debugger.pause');
+/** The pause only ends one that another inspector may have left behind. */
+const LOADED = ['Runtime.runIfWaitingForDebugger', 'Debugger.pause'];
 
 test.each([
-  [{}, '', 'complete', 'frame', ['Runtime.runIfWaitingForDebugger']],
+  [{}, '', 'complete', 'frame', LOADED],
   [{panel: 'sources'}, '', 'complete', 'frame', PAUSED_AT_START],
   [{panel: 'sources'}, 'https://a.example/', 'loading', 'frame', PAUSED_AT_START],
-  [{panel: 'sources'}, 'https://a.example/', 'complete', 'frame', NOT_PAUSED],
+  [{panel: 'sources'}, 'https://a.example/', 'complete', 'frame', ['Page.waitForDebugger', ...LOADED]],
   [{v8only: 'true', panel: 'sources'}, '', 'complete', 'node', ['Runtime.runIfWaitingForDebugger']],
 ])(
   '%j and "%s" (%s) make a target of type %s, which runs in the end',
@@ -82,6 +83,7 @@ test('a loaded page keeps its breakpoints after an inspector in Sources was open
   Connection.setFactory(() => connection);
   vi.spyOn(Connection, 'setFactory').mockImplementation(() => {});
   await start({panel: 'sources'});
+  await TargetManager.instance().rootTarget()!.runtimeAgent().invoke_evaluate({expression: '1'});
   await connection.disconnect();
   await page.send('Page.reload');
   await page.send('Debugger.enable');

@@ -142,8 +142,11 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   #pauseEnds = 0;
   #selectedCallFrame: CallFrame | null = null;
   #isPausing = false;
-  /** Set while the runtime would stop at the next statement: a step out of the last function also ends in the next task. */
-  #mayStopAnywhere = false;
+  /**
+   * What the runtime will stop for at the next statement: a step out of the last function also ends in the next task. An
+   * unwanted stop goes on by itself.
+   */
+  #nextStop: 'pause' | 'step' | 'unwanted' | null = null;
   /** Set while a step goes from the program's code into the next function. */
   #stepInto: Protocol.Debugger.StepIntoRequest | null = null;
   #autoSteppingContext: Location | null = null;
@@ -178,14 +181,11 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     target.model(ResourceTreeModel)?.addEventListener('FrameNavigated', () => {
       DebuggerModel.shouldResyncDebuggerId = true;
     });
-    // Tests also run where there is no page.
-    globalThis.addEventListener?.('pagehide', this.#withdrawPause);
   }
 
   override dispose(): void {
     this.#unregisterDebuggerId();
     removeEventListeners(this.#settingListeners);
-    globalThis.removeEventListener?.('pagehide', this.#withdrawPause);
   }
 
   sourceMapManager(): SourceMapManager<Script> {
@@ -280,7 +280,9 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       return;
     }
     this.#enabled = false;
-    this.#withdrawPause();
+    if (this.#nextStop) {
+      await this.#withdrawPause();
+    }
     await this.#sendAsyncStackDepth();
     await this.agent.invoke_disable();
     this.#isPausing = false;
@@ -334,27 +336,59 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   /** Completes when the runtime has accepted or refused the request. The pause itself happens at the next statement. */
   async pause(): Promise<void> {
     this.#isPausing = true;
-    this.#mayStopAnywhere = true;
+    this.#nextStop = 'pause';
     this.skipAllPauses(false);
     if ((await this.agent.invoke_pause()).getError()) {
       this.#isPausing = false;
+      this.#nextStop = null;
     }
   }
 
   /**
-   * If the debugger goes while a pause is still to come, the page's next documents ignore all breakpoints. No command takes
-   * a pause back, but one that is skipped is over. Sends all at once, since a page that closes gets no answers.
+   * If an inspector has left a page while a pause was still to come, its next documents ignore all breakpoints until a
+   * further pause is over. Call this once the page runs.
    */
-  readonly #withdrawPause = (): void => {
-    if (!this.#mayStopAnywhere) {
-      return;
+  async endForgottenPause(): Promise<void> {
+    if (!this.isReadyToPause()) {
+      await this.once('DebuggerIsReadyToPause');
     }
-    this.#mayStopAnywhere = false;
-    this.skipAllPauses(true);
+    if (!this.#nextStop && !this.#pausedDetails) {
+      void this.agent.invoke_pause();
+      await this.#withdrawPause();
+    }
+  }
+
+  /** No command takes back a pause that is still to come, so it gets a statement to stop at. */
+  async #withdrawPause(): Promise<void> {
+    this.#nextStop = 'unwanted';
     // Not marked as the inspector's: a pause would outlast such a script.
-    void this.target().runtimeAgent().invoke_evaluate({expression: '0'});
-    this.skipAllPauses(false);
-  };
+    const answer = await this.target().runtimeAgent().invoke_evaluate({expression: '0'});
+    if (this.#nextStop === 'unwanted' && !answer.getError()) {
+      this.#nextStop = null;
+    }
+  }
+
+  /** What is still to come belongs to the old document. The next one would ignore all breakpoints instead. */
+  #passOnPause(): void {
+    if (this.#nextStop) {
+      this.#nextStop = this.#nextStop === 'pause' ? 'pause' : 'unwanted';
+      void this.agent.invoke_pause();
+    }
+  }
+
+  /** Whether the runtime has stopped for nothing else than an unwanted pause. */
+  async #isUnwanted({callFrames, reason, data, hitBreakpoints}: Protocol.Debugger.PausedEvent): Promise<boolean> {
+    const nextStop = this.#nextStop;
+    this.#nextStop = null;
+    const reasons = reason === 'ambiguous' ? (data?.reasons as Array<{reason: string}>) : [{reason}];
+    if (nextStop !== 'unwanted' || hitBreakpoints?.length || reasons.some(({reason}) => reason !== 'other')) {
+      return false;
+    }
+    const {scriptId, lineNumber, columnNumber = 0} = callFrames[0].location;
+    const [start, end] = [0, 1].map(length => new Location(this, scriptId, lineNumber, columnNumber + length));
+    const places = await this.getPossibleBreakpoints(start, end, false);
+    return !places.some(({type}) => type === 'debuggerStatement');
+  }
 
   resume(): void {
     void this.agent.invoke_resume({terminateOnResume: false});
@@ -371,7 +405,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   async #startStepInto(breakOnAsyncCall: boolean): Promise<void> {
-    this.#mayStopAnywhere = true;
+    this.#nextStop = 'step';
     const isInHook = this.#pausedDetails?.callFrames[0]?.script.sourceURL === PROMISE_HOOKS;
     const request = {breakOnAsyncCall, skipList: await this.#computeSkipList('StepInto')};
     this.#stepInto = isInHook ? null : request;
@@ -399,14 +433,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   async stepOver(): Promise<void> {
-    this.#mayStopAnywhere = true;
+    this.#nextStop = 'step';
     this.#autoSteppingContext = this.#pausedDetails?.callFrames[0]?.functionLocation() ?? null;
     const skipList = await this.#computeSkipList('StepOver');
     void this.agent.invoke_stepOver({skipList});
   }
 
   async stepOut(): Promise<void> {
-    this.#mayStopAnywhere = true;
+    this.#nextStop = 'step';
     const skipList = await this.#computeSkipList('StepOut');
     // Only "step over" can skip ranges.
     void (skipList.length ? this.agent.invoke_stepOver({skipList}) : this.agent.invoke_stepOut());
@@ -457,6 +491,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       return;
     }
     const pauseEnds = ++this.#pauseEnds;
+    if (await this.#isUnwanted(event)) {
+      if (pauseEnds === this.#pauseEnds) {
+        this.resume();
+        // A pause that has been asked for twice may come twice.
+        void this.#withdrawPause();
+      }
+      return;
+    }
     const details = new DebuggerPausedDetails(
       this,
       callFrames,
@@ -478,7 +520,6 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     }
 
     this.#isPausing = false;
-    this.#mayStopAnywhere = false;
     this.#pausedDetails = details;
     const isShown = (await this.#beforePausedCallback?.(details, this.#autoSteppingContext)) ?? true;
     if (pauseEnds !== this.#pauseEnds) {
@@ -786,7 +827,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   globalObjectCleared(): void {
+    const isPausing = this.#isPausing;
     this.#resetPausedDetails();
+    this.#isPausing = isPausing;
+    this.#passOnPause();
     this.#reset();
     this.dispatchEventToListeners('GlobalObjectCleared', this);
   }
