@@ -17,25 +17,30 @@ const appConstants = 'global navigator';
 const appFunctions = `cancelAnimationFrame cancelIdleCallback clearImmediate requestAnimationFrame requestIdleCallback
   require setImmediate alert`;
 
+const consoleConstants = '$0 $1 $2 $3 $4 $_';
+const consoleFunctions = `clear copy debug dir dirxml inspect keys monitor profile profileEnd queryObjects table undebug
+  unmonitor values`;
+
 const pageConstants = `caches crypto document frames history indexedDB localStorage location navigator origin parent
-  screen self sessionStorage top visualViewport window $0 $1 $2 $3 $4 $_`;
+  screen self sessionStorage top visualViewport window`;
 const pageFunctions = `CustomEvent DOMParser Element Event EventTarget File FileReader HTMLElement Image
   IntersectionObserver MutationObserver Node ResizeObserver Worker addEventListener alert atob btoa cancelAnimationFrame
   confirm getComputedStyle matchMedia postMessage prompt removeEventListener requestAnimationFrame structuredClone
-  $ $$ $x clear copy debug dir dirxml getEventListeners inspect keys monitor monitorEvents profile profileEnd
-  queryObjects table undebug unmonitor unmonitorEvents values`;
+  $ $$ $x getEventListeners monitorEvents unmonitorEvents`;
 
-function createSet(variables: string, callables: string): CompletionSet {
-  const typed = (type: string, names: string) => names.split(/\s+/).map(label => ({label, type}));
-  return new CompletionSet([
-    ...typed('keyword', keywords),
-    ...typed('variable', `${constants} ${variables}`),
-    ...typed('function', `${functions} ${callables}`),
-  ]);
-}
+const typed = (type: string, names: string) => names.split(/\s+/).map(label => ({label, type}));
+
+const createSet = (variables: string, callables: string): CompletionSet =>
+  new CompletionSet([...typed('keyword', keywords), ...typed('variable', variables), ...typed('function', callables)]);
 
 /** The global names that every app has, also without a page. */
-export const appCompletions = createSet(appConstants, appFunctions);
+export const appCompletions = createSet(`${constants} ${appConstants}`, `${functions} ${appFunctions}`);
 
 /** The global names of a page, including those of the console. */
-export const pageCompletions = createSet(pageConstants, pageFunctions);
+export const pageCompletions = createSet(
+  `${constants} ${pageConstants} ${consoleConstants}`,
+  `${functions} ${pageFunctions} ${consoleFunctions}`,
+);
+
+/** What a Node process or a worker can't tell by itself. Which global names it has differs from one to the other. */
+export const scriptCompletions = createSet(consoleConstants, consoleFunctions);

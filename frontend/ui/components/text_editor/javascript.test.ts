@@ -153,6 +153,16 @@ it('asks again once something has run', async () => {
   expect(await labels('shop.|')).toContain('coupon');
 });
 
+it('offers a Node process only names that it has', async () => {
+  const names = (await complete('|', true)).filter(({type}) => type !== 'keyword').map(({label}) => label);
+  expect(names).toEqual(expect.arrayContaining(['process', 'copy', '$_', 'setTimeout', 'Array']));
+  const isUnknown = `${JSON.stringify(names)}.filter(name => {
+    try { eval(name); } catch (error) { return error instanceof ReferenceError; }
+  })`;
+  const options = {expression: isUnknown, includeCommandLineAPI: true, returnByValue: true};
+  expect(await context.evaluate(options, false, false)).toMatchObject({object: {value: []}});
+});
+
 it('serves prompts that are no editors', async () => {
   expect(await completeInContext('shop.', 'ca')).toEqual([{text: 'cart', priority: 3}]);
   expect(await completeInContext('', '')).toEqual([]);

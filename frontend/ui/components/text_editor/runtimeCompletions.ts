@@ -4,11 +4,12 @@ import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
+import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {resolveScopeInObject} from '#models/source_map_scopes/NameResolvingScope.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
-import {appCompletions, pageCompletions} from './baseCompletions.ts';
+import {appCompletions, pageCompletions, scriptCompletions} from './baseCompletions.ts';
 import {CompletionSet} from './CompletionSet.ts';
 import {type Evaluate, selectedExecutionContext, withObjectGroup} from './evaluateForEditor.ts';
 
@@ -175,14 +176,21 @@ export async function completeGlobals(): Promise<CompletionSet> {
   if (cached) {
     return cached;
   }
-  const base = experiments.isEnabled(RNExperimentName.REACT_NATIVE_SPECIFIC_UI) ? appCompletions : pageCompletions;
   const context = selectedExecutionContext();
+  const base = baseCompletions(context);
   if (!context) {
     return base;
   }
   const completions = addGlobals(base.copy(), context);
   cache.set('', completions);
   return completions;
+}
+
+function baseCompletions(context: ExecutionContext | null): CompletionSet {
+  if (experiments.isEnabled(RNExperimentName.REACT_NATIVE_SPECIFIC_UI)) {
+    return appCompletions;
+  }
+  return context && context.target().type() !== Type.FRAME ? scriptCompletions : pageCompletions;
 }
 
 async function addGlobals(completions: CompletionSet, context: ExecutionContext): Promise<CompletionSet> {
