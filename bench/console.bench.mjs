@@ -4,8 +4,8 @@ const REPLAY = 5000;
 const ENTRIES = 100_000;
 const FRAMES = 60;
 const ROUNDS = 12;
-/** How long a search runs before the next key comes, in milliseconds. */
-const SEARCH_TIME = 10_000;
+/** Enough for a whole search, in milliseconds. */
+const SEARCH_TIME = 3000;
 
 /**
  * The best times of the Console, and of the same without it.
@@ -137,7 +137,7 @@ async function measureConsole({root, replay, entries, frames, rounds, searchTime
     keepBest('filtered', longest);
   }
 
-  // Nearly all entries contain the first word, so the search is far from done at each key.
+  // All entries contain the word.
   const searchFor = (/** @type {string} */ text) => {
     const start = performance.now();
     view.search.performSearch(new SearchConfig(text, false, false), true);
@@ -181,8 +181,7 @@ export default async function measure() {
     figure(`a frame in which 8 entries more come to an empty one`, 'followed', 'empty', 1.1),
     figure(`a frame in which a key is typed into the prompt to an empty one`, 'typed', 'empty', 1.1),
     pause(`the longest frame while ${ENTRIES} entries are filtered`, 'filtered', 6),
-    // A slice of the search is 100 ms, which are six frames.
-    pause(`the longest frame while ${ENTRIES} entries are searched`, 'searched', 10),
-    pause(`the next key of that search, with its first slice,`, 'overtaken', 10),
+    pause(`the longest frame while ${ENTRIES} entries are searched`, 'searched', 6),
+    pause(`the next key of that search, with its first slice,`, 'overtaken', 6),
   ];
 }

@@ -97,14 +97,28 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
 
   async rawLocationToUILocation(rawLocation: RawLocation): Promise<UILocation | null> {
     const ask = (mapping: DebuggerSourceMapping) => mapping.rawLocationToUILocation(rawLocation);
-    // Called for every link, so only scripts that belong to a plugin wait for one.
-    const script = rawLocation.script();
-    const hasPlugin = script && this.pluginManager.hasPluginForScript(script);
     return (
       firstAnswer(this.#sourceMappings, ask) ??
-      (hasPlugin ? await this.pluginManager.rawLocationToUILocation(rawLocation) : null) ??
+      // Called for every link, so only scripts that belong to a plugin wait for one.
+      (this.#hasPlugin(rawLocation) ? await this.pluginManager.rawLocationToUILocation(rawLocation) : null) ??
       firstAnswer(this.#models.get(rawLocation.debuggerModel)?.layers ?? [], ask)
     );
+  }
+
+  /** The same without waiting. Null also if only a language plugin knows the position. */
+  knownUILocation(rawLocation: RawLocation): UILocation | null {
+    const ask = (mapping: DebuggerSourceMapping) => mapping.rawLocationToUILocation(rawLocation);
+    return (
+      firstAnswer(this.#sourceMappings, ask) ??
+      (this.#hasPlugin(rawLocation)
+        ? null
+        : firstAnswer(this.#models.get(rawLocation.debuggerModel)?.layers ?? [], ask))
+    );
+  }
+
+  #hasPlugin(rawLocation: RawLocation): boolean {
+    const script = rawLocation.script();
+    return Boolean(script && this.pluginManager.hasPluginForScript(script));
   }
 
   /**

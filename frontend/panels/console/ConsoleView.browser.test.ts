@@ -596,16 +596,16 @@ describe('a search', () => {
 
   it('that is stopped keeps what it found, and still follows the list', async () => {
     const shown = await showConsole();
-    for (let index = 0; index < 5; index++) {
+    for (let index = 0; index < 1000; index++) {
       shown.log(`cart ${index}`);
     }
-    await settled(shown, 5);
+    await settled(shown, 1000);
     let time = 0;
     const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 60));
     search(shown, 'cart');
     clock.mockRestore();
     const found = count(shown);
-    expect(found).toBeLessThan(5);
+    expect(found).toBeLessThan(1000);
     const indicator = shown.view.contentElement.querySelector('.progress-indicator')!;
     indicator.shadowRoot!.querySelector('button')!.click();
     await expect.poll(() => indicator.isConnected).toBe(false);

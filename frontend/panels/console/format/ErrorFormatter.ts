@@ -10,6 +10,7 @@ import type {RowContext} from '../rows/RowContext.ts';
 import {
   augmentErrorStackWithScriptIds,
   concatErrorDescriptionAndIssueSummary,
+  isErrorText,
   type ParsedErrorFrameLink,
   parseSourcePositionsFromErrorStack,
 } from './ErrorStackParser.ts';
@@ -77,6 +78,12 @@ export class ErrorFormatter {
   tryFormatAsError(stack: string, exceptionDetails?: Protocol.Runtime.ExceptionDetails): HTMLElement | null {
     const runtimeModel = this.#row.message.runtimeModel();
     if (!runtimeModel) {
+      return null;
+    }
+    if (this.#row.isTextOnly) {
+      if (isErrorText(stack)) {
+        this.#row.markAsShownOtherwise();
+      }
       return null;
     }
     const issueSummary = exceptionDetails?.exceptionMetaData?.['issueSummary'];

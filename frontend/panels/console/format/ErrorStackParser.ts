@@ -33,12 +33,17 @@ const PROMISE_INDEX = /^index \d+$/;
 /** Thrown for a frame without a readable location; the text then counts as no error stack. */
 class UnreadableFrame extends Error {}
 
+/** Whether the text may be an error with its stack. */
+export function isErrorText(text: string): boolean {
+  return ERROR_START.test(text);
+}
+
 /** Returns null if the text is no error stack or has an unreadable frame. */
 export function parseSourcePositionsFromErrorStack(
   runtimeModel: RuntimeModel,
   stack: string,
 ): ParsedErrorFrame[] | null {
-  if (!ERROR_START.test(stack)) {
+  if (!isErrorText(stack)) {
     return null;
   }
   const debuggerModel = runtimeModel.target().model(DebuggerModelKey);

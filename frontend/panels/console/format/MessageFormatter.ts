@@ -89,7 +89,7 @@ export class MessageFormatter {
         const [only, ...others] = parameters ?? [];
         const isText = typeof only === 'object' && only.type === 'string' && !others.length;
         const element =
-          (isText && !this.#row.isTextOnly && this.parameters.errors.tryFormatAsError(String(only.value))) ||
+          (isText && this.parameters.errors.tryFormatAsError(String(only.value))) ||
           this.format(parameters ?? [messageText]);
         if (type === 'assert') {
           const prefix = document.createElement('span');

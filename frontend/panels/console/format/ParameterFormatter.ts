@@ -48,8 +48,11 @@ export class ParameterFormatter {
 
   /** `forceObjectFormat` shows any value as an expandable object. */
   formatParameter(object: RemoteObject, forceObjectFormat = false, includePreview = false): HTMLElement {
-    if (object.customPreview() && !this.#row.isTextOnly) {
-      return new CustomPreviewComponent(object).element;
+    if (object.customPreview()) {
+      if (!this.#row.isTextOnly) {
+        return new CustomPreviewComponent(object).element;
+      }
+      this.#row.markAsShownOtherwise();
     }
     const kind = forceObjectFormat ? 'object' : object.subtype || object.type;
     const element = this.#formatAs(kind, object, includePreview);
@@ -104,8 +107,11 @@ export class ParameterFormatter {
   formatParameterAsValue(object: RemoteObject): HTMLElement {
     const element = this.#row.createSpan();
     const description = object.description ?? '';
-    const isLong = description.length > getMaxTokenizableStringLength() && !this.#row.isTextOnly;
-    element.append(isLong ? createLongText(description) : description);
+    const isLong = description.length > getMaxTokenizableStringLength();
+    if (isLong && this.#row.isTextOnly) {
+      this.#row.markAsShownOtherwise();
+    }
+    element.append(isLong && !this.#row.isTextOnly ? createLongText(description) : description);
     element.addEventListener('contextmenu', event => this.contextMenuEventFired(object, event));
     return element;
   }
@@ -222,6 +228,7 @@ export class ParameterFormatter {
     propertyPath: readonly Protocol.Runtime.PropertyPreview[],
   ): HTMLElement {
     if (this.#row.isTextOnly) {
+      this.#row.markAsShownOtherwise();
       return previewTextFormatter.renderPropertyPreviewOrAccessor([property]);
     }
     if (property.type === 'accessor') {

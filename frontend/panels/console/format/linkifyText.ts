@@ -2,6 +2,8 @@ import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {ExpandableTextPropertyValue} from '#ui/legacy/components/object_ui/ExpandableTextPropertyValue.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {trimmedText} from '#ui/legacy/components/utils/linkText.ts';
+import {MaxLengthForDisplayedURLs} from '#ui/legacy/dom/Labels.ts';
 import type {RowContext} from '../rows/RowContext.ts';
 import {tokenizeMessageText} from './messageTokens.ts';
 
@@ -51,14 +53,32 @@ export function linkifyWithCustomLinkifier(text: string, makeLink: LinkMaker): D
 }
 
 /** Replaces URLs, and paths of known files, with plain links, and makes these reachable by keyboard from the row. */
-export function linkifyStringAsFragment(text: string, {parts, isTextOnly}: RowContext): DocumentFragment | string {
+export function linkifyStringAsFragment(text: string, row: RowContext): DocumentFragment | string {
+  const {parts, isTextOnly} = row;
   if (isTextOnly) {
+    if (isShortened(text)) {
+      row.markAsShownOtherwise();
+    }
     return text;
   }
   return linkifyWithCustomLinkifier(text, (text, url, lineNumber, columnNumber) =>
     ParsedURL.isValidUrlString(url) || WorkspaceImpl.instance().uiSourceCodeForURL(url)
       ? parts.addLink(Linkifier.linkifyURL(url, {text, lineNumber, columnNumber}))
       : document.createTextNode(text),
+  );
+}
+
+/** Only a long address, or one with a hash, becomes a shortened link. */
+const MAYBE_SHORTENED = new RegExp(`\\S{${MaxLengthForDisplayedURLs}}|[0-9a-f]{20}`);
+
+/** Whether elements show less than the whole text. */
+export function isShortened(text: string): boolean {
+  return (
+    text.length > maxTokenizableStringLength ||
+    (MAYBE_SHORTENED.test(text) &&
+      tokenizeMessageText(text).some(
+        ({type, text: part}) => type === 'url' && trimmedText(part, MaxLengthForDisplayedURLs) !== part,
+      ))
   );
 }
 

@@ -1,7 +1,13 @@
 import {expect, it} from 'vitest';
-import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {ConsoleMessage, type ConsoleMessageDetails} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
+import {RequestResolver} from '#models/logs/RequestResolver.ts';
+import {bindWithStack} from '#testing/bindWorkspace.ts';
 import {createEngine} from '#testing/engine.ts';
 import {setUpPage} from '#testing/page.ts';
+import {ConsoleCommand} from '../rows/ConsoleCommand.ts';
+import {ConsoleTableMessageView} from '../rows/ConsoleTableMessageView.ts';
+import {ConsoleViewMessage} from '../rows/ConsoleViewMessage.ts';
 import {RowContext} from '../rows/RowContext.ts';
 import {MessageFormatter} from './MessageFormatter.ts';
 
@@ -25,6 +31,44 @@ it.each([
       return new MessageFormatter(row).buildMessageText().textContent;
     });
     expect(text).toBe(shown);
+  }
+});
+
+const address = `https://shop.example/${'very/'.repeat(40)}long`;
+const hash = 'https://shop.example/0123456789abcdef0123456789abcdef.js';
+
+it('a row out of view is searched for just what it will show, and found by its original file', async () => {
+  const cases: Array<[name: string, call: string[], ConsoleMessageDetails & {rowClass?: typeof ConsoleViewMessage}]> = [
+    ['a call, with the original name of its file', ['"cart"', '({items: 3})'], {}],
+    ['a stack, with its asynchronous part', ['"cart"'], {type: 'trace'}],
+    ['an address that is cut', [`"see ${address}"`, '"and more"'], {}],
+    ['an address with a hash', [`"see ${hash}"`], {}],
+    ['the beginning of a long text', [`"${'long '.repeat(5000)}"`], {}],
+    ['an error that was logged as a text', ['"Error: no\\n    at cart (https://shop.example/app.js:1:1)"'], {}],
+    ['a request', ['"GET failed"'], {affectedResources: {requestId: '1' as never}}],
+    ['a table', ['[{name: "apple"}]'], {type: 'table', rowClass: ConsoleTableMessageView}],
+    ['a command', [], {type: 'command', rowClass: ConsoleCommand, parameters: undefined, stackTrace: undefined}],
+  ];
+  setUpPage({'console-timestamps-enabled': true, 'console-trace-expand': false});
+  const engine = createEngine();
+  const {callFrames} = await bindWithStack(engine.model.target());
+  for (const [name, call, {rowClass = ConsoleViewMessage, ...details}] of cases) {
+    const message = new ConsoleMessage(engine.model, 'console-api', 'info', 'let a = "%s"', {
+      parameters: await Promise.all(call.map(engine.value)),
+      stackTrace: {callFrames, parent: {callFrames, description: 'setTimeout'}},
+      ...details,
+    });
+    const [unseen, shown] = [1, 2].map(
+      () => new rowClass(message, new RequestResolver(), new IssueResolver(), () => {}),
+    );
+    document.body.append(shown.element());
+    await shown.whenComplete();
+    const text = shown.contentElement().deepTextContent();
+    expect(text, name).toContain(rowClass === ConsoleCommand ? '%s' : 'cart.ts:11');
+    expect(unseen.matchesFilterText('cart.ts:11'), name).toBe(rowClass !== ConsoleCommand);
+    unseen.setSearchRegex(/./gs);
+    expect(unseen.searchCount(), name).toBe(text.length);
+    shown.element().remove();
   }
 });
 

@@ -12,9 +12,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/ConsoleSearch', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The length of one slice of the search and of the pause after it, in milliseconds. */
-const SLICE = 100;
-const PAUSE = 100;
+/** How long the search may run before the page draws again, in milliseconds. */
+const SLICE = 10;
+/** A list of this length is always searched at once. */
+const SHORT_LIST = 400;
 
 interface Match {
   row: ConsoleViewMessage;
@@ -195,7 +196,9 @@ export class ConsoleSearch implements SearchProvider {
       this.#cleanupAfterSearch();
       return;
     }
-    for (const start = performance.now(); this.#searchedCount < rows.length && performance.now() - start < SLICE; ) {
+    const start = performance.now();
+    const isOver = () => this.#searchedCount >= SHORT_LIST && performance.now() - start > SLICE;
+    while (this.#searchedCount < rows.length && !isOver()) {
       this.#searchMessage(this.#searchedCount);
     }
     this.updateMatchesCount();
@@ -217,7 +220,7 @@ export class ConsoleSearch implements SearchProvider {
       this.#showProgress(this.#progressIndicator);
     }
     this.#progressIndicator.setWorked(this.#searchedCount);
-    this.#sliceTimer = window.setTimeout(() => this.#innerSearch(), PAUSE);
+    this.#sliceTimer = window.setTimeout(() => this.#innerSearch());
   }
 
   #searchMessage(messageIndex: number): void {

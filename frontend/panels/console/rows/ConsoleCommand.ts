@@ -22,7 +22,7 @@ export class ConsoleCommand extends ConsoleViewMessage {
     icon.classList.add('command-result-icon');
     const command = document.createElement('span');
     command.className = 'source-code';
-    command.textContent = replaceControlCharacters(this.text);
+    command.textContent = this.textOf();
     element.append(icon, command);
 
     if (this.text.length < MAX_HIGHLIGHTED_LENGTH) {
@@ -31,6 +31,10 @@ export class ConsoleCommand extends ConsoleViewMessage {
     this.updateTimestamp();
     this.updateSearch();
     return element;
+  }
+
+  protected override textOf(): string {
+    return replaceControlCharacters(this.text);
   }
 
   async #highlight(command: HTMLElement): Promise<void> {

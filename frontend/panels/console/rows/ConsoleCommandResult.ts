@@ -1,6 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {ConsoleViewMessage} from './ConsoleViewMessage.ts';
+import type {RowContext} from './RowContext.ts';
 
 const UIStrings = {
   notRun: '(not run: the workbench runs no code in this app)',
@@ -26,10 +27,16 @@ export class ConsoleCommandResult extends ConsoleViewMessage {
 
   override buildMessage(): HTMLElement {
     const element = super.buildMessage();
-    // Running a command announces its script. An app which only reports answers every command with undefined.
-    if (this.message.runtimeModel()?.debuggerModel().runsNoScripts()) {
-      element.append(' ', i18nString(UIStrings.notRun));
-    }
+    element.append(this.#note());
     return element;
+  }
+
+  protected override textBehind(row: RowContext): string {
+    return this.#note() + super.textBehind(row);
+  }
+
+  /** Running a command announces its script. An app which only reports answers every command with undefined. */
+  #note(): string {
+    return this.message.runtimeModel()?.debuggerModel().runsNoScripts() ? ` ${i18nString(UIStrings.notRun)}` : '';
   }
 }

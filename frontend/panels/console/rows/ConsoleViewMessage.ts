@@ -8,6 +8,7 @@ import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import type {RequestResolver} from '#models/logs/RequestResolver.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
+import {buildStackTraceRows, stackTraceText} from '#ui/legacy/components/utils/JSPresentationUtils.ts';
 import {untruncatedText} from '#ui/legacy/components/utils/linkText.ts';
 import type {BubbleType, RorEzuvuSmallBubble} from '#ui/legacy/controls/RorEzuvuSmallBubble.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
@@ -64,6 +65,9 @@ const PLACEHOLDERS: Readonly<Record<TokenType, string>> = {
 /** The height of a row with one line, including its border. */
 export const defaultConsoleRowHeight = 23;
 
+/** The context of the notice that the setting kept the log from being cleared. */
+const PREVENTED_CLEAR = 'keldra_preserve_log_rec';
+
 interface Highlighting {
   nodes: Element[];
   changes: DomChange[];
@@ -101,11 +105,11 @@ export class ConsoleViewMessage {
 
   /** The message's text, built when it is first needed. */
   #messageText: string | null = null;
+  /** The elements show another text in its place, such as the beginning of it. */
+  #isShownOtherwise = false;
   /** Called when a text that was searched has got longer, because the runtime has told more of it. */
   onTextCompleted: (() => void) | null = null;
   #awaitsText = false;
-  /** All that the row shows, if elements can't show it at once. */
-  #shownText: string | null = null;
   /** The text of the link, which may name another file than the message. */
   #anchorText = '';
 
@@ -367,7 +371,7 @@ export class ConsoleViewMessage {
     element.className = 'source-code';
     this.appendAnchor(element);
     element.append(this.formatter.buildMessageText());
-    if (this.message.context === 'keldra_preserve_log_rec') {
+    if (this.message.context === PREVENTED_CLEAR) {
       element.append(createShowSettingsButton());
     }
     return element;
@@ -395,11 +399,11 @@ export class ConsoleViewMessage {
   }
 
   #textChanged(): void {
-    this.#messageText = this.toMessageTextString();
+    this.#messageText = this.#readContent(content => textElementOf(content)?.deepTextContent()) ?? this.text;
+    this.#isShownOtherwise = false;
     this.updateSearch();
     if (this.#awaitsText && this.context.isFilled) {
       this.#awaitsText = false;
-      this.#shownText = this.contentElement().deepTextContent();
       this.releaseElement();
       this.onTextCompleted?.();
     }
@@ -598,14 +602,11 @@ export class ConsoleViewMessage {
 
   /** The message without its link and timestamp. */
   toMessageTextString(): string {
-    return this.#readContent(content => {
-      const text = content.querySelector('.console-message-text');
-      return text ? text.deepTextContent().trim() : this.text;
-    });
+    return this.#readContent(content => textElementOf(content)?.deepTextContent().trim() ?? this.text);
   }
 
   matchesFilterRegex(regex: RegExp): boolean {
-    return this.#texts().some(text => {
+    return this.#hasText(text => {
       regex.lastIndex = 0;
       return regex.test(text);
     });
@@ -614,24 +615,65 @@ export class ConsoleViewMessage {
   /** Ignores case. */
   matchesFilterText(text: string): boolean {
     const lowerCaseText = text.toLowerCase();
-    return this.#texts().some(text => text.toLowerCase().includes(lowerCaseText));
+    return this.#hasText(text => text.toLowerCase().includes(lowerCaseText));
   }
 
-  /**
-   * All texts of the row, including link, timestamp and stack. This builds no elements, since filters and searches ask
-   * thousands of rows that are never shown.
-   */
-  #texts(): string[] {
+  #hasText(isWanted: (text: string) => boolean): boolean {
+    for (const text of this.#texts()) {
+      if (isWanted(text)) {
+        return true;
+      }
+    }
+    return false;
+  }
+
+  /** All texts of the row, including link, timestamp and stack: these both as the app and as the original files name them. */
+  *#texts(): Generator<string> {
+    yield this.#ownText();
+    yield* describePlaces(this.message);
+    yield this.#timestampText();
+    const row = new RowContext(this.message);
+    yield this.anchorElement ? untruncatedText(this.anchorElement) : this.#anchorText || this.#anchorTextIn(row);
+    yield this.textBehind(row);
+  }
+
+  /** This builds no elements, since filters and searches ask thousands of rows that are never shown. */
+  #ownText(): string {
     const {message} = this;
     if (this.#messageText === null) {
-      this.#messageText = this.textOf(new MessageFormatter(new RowContext(message)));
+      const row = new RowContext(message);
+      this.#messageText = this.textOf(new MessageFormatter(row));
+      this.#isShownOtherwise = row.isShownOtherwise;
       if (message.parameters?.some(value => typeof value === 'object' && value.subtype === 'node')) {
         // Only the page knows what is in its elements. Their rows are few.
         this.contentElement();
         this.#awaitsText = !this.context.isFilled;
       }
     }
-    return [this.#messageText, ...this.#textsAround()];
+    return this.#messageText;
+  }
+
+  /** All that the row shows, or will show in the view. Elements are only built for what nothing else knows. */
+  #shownText(): string {
+    const text = this.#ownText();
+    if (this.#contentElement || this.#isShownOtherwise) {
+      return this.#readContent(content => content.deepTextContent());
+    }
+    const row = new RowContext(this.message);
+    const timestamp = this.#timestampText();
+    return (timestamp && `${timestamp} `) + this.#anchorTextIn(row) + text + this.textBehind(row);
+  }
+
+  #anchorTextIn(row: RowContext): string {
+    return buildMessageAnchor(row, this)?.textContent ?? '';
+  }
+
+  /** What follows the message's text. */
+  protected textBehind({message, links}: RowContext): string {
+    const {stackTrace, idScope, context} = message;
+    const button = context === PREVENTED_CLEAR ? i18nString(UIStrings.showSettings) : '';
+    const hasStack = stackTrace && hasStackTraceToggle(message);
+    return hasStack ? button + stackTraceText(buildStackTraceRows(stackTrace, idScope, links)) : button;
   }
 
   /** The message's text from a formatter that creates no elements. */
@@ -639,17 +681,9 @@ export class ConsoleViewMessage {
     return formatter.buildMessageText().textContent;
   }
 
-  #textsAround(): string[] {
-    const {message} = this;
-    const texts = describePlaces(message);
-    const anchorText = this.anchorElement ? untruncatedText(this.anchorElement) : this.#anchorText;
-    if (anchorText) {
-      texts.push(anchorText);
-    }
-    if (moduleSetting('console-timestamps-enabled').get()) {
-      texts.push(localTime(message.timestamp).time);
-    }
-    return texts;
+  /** Empty unless the setting is on. */
+  #timestampText(): string {
+    return moduleSetting('console-timestamps-enabled').get() ? localTime(this.message.timestamp).time : '';
   }
 
   // ---- Search
@@ -665,9 +699,8 @@ export class ConsoleViewMessage {
     this.#currentMatch = -1;
     if (this.#contentElement) {
       this.#highlightMatches();
-    } else if (regex && this.matchesFilterRegex(regex)) {
-      const text = this.#shownText ?? this.#readContent(content => content.deepTextContent());
-      this.#searchCount = findMatches(text, regex).length;
+    } else if (regex) {
+      this.#searchCount = findMatches(this.#shownText(), regex).length;
     }
   }
 
@@ -804,6 +837,10 @@ function findMatches(text: string, regex: RegExp): HighlightRange[] {
   return [...text.matchAll(regex)]
     .filter(([match]) => match)
     .map(({index, 0: match}) => ({offset: index, length: match.length}));
+}
+
+function textElementOf(content: HTMLElement): Element | null {
+  return content.querySelector('.console-message-text');
 }
 
 function bubbleTypeOf(level: MessageLevel | null): BubbleType {

@@ -3,11 +3,14 @@ import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {type ScriptLinks, TextLinks} from '#ui/legacy/components/utils/TextLinks.ts';
 import {TextElement} from '#ui/legacy/dom/TextElement.ts';
 import {type ResizeListener, SelectableParts} from './SelectableParts.ts';
 
 /** The maximum length of a link's text. */
 const MAX_LINK_LENGTH = 40;
+
+const textLinks = new TextLinks(MAX_LINK_LENGTH);
 
 /** What the runtime has said about the values of a message. */
 const answers = new WeakMap<ConsoleMessage, Map<string, Promise<unknown>>>();
@@ -22,6 +25,7 @@ export class RowContext {
   #isDisposed = false;
   #unfilledCount = 0;
   readonly #fillings: Array<Promise<void>> = [];
+  #isShownOtherwise = false;
 
   constructor(message: ConsoleMessage, onResize: ResizeListener = () => {}, onTextChanged: (() => void) | null = null) {
     this.message = message;
@@ -39,6 +43,21 @@ export class RowContext {
       }
     }
     return this.#linkifier;
+  }
+
+  /** For the links around the message, which a text needs too. */
+  get links(): ScriptLinks {
+    return this.isTextOnly ? textLinks : this.linkifier;
+  }
+
+  /** Call this for a part whose elements say something else than its text, such as the beginning of it. */
+  markAsShownOtherwise(): void {
+    this.#isShownOtherwise = true;
+  }
+
+  /** Whether only the elements know what the row shows. */
+  get isShownOtherwise(): boolean {
+    return this.#isShownOtherwise;
   }
 
   get isTextOnly(): boolean {

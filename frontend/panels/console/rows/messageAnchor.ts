@@ -30,7 +30,7 @@ export function buildMessageAnchor(row: RowContext, resolvers: Resolvers): HTMLE
   if (!link) {
     return null;
   }
-  const anchor = document.createElement('span');
+  const anchor = row.createSpan();
   anchor.className = 'console-message-anchor';
   anchor.classList.toggle('cookie-report-anchor', isCookieReport);
   anchor.append(row.parts.addLink(link));
@@ -50,7 +50,7 @@ function createCookieReportLink(): HTMLElement {
   );
 }
 
-function createSourceLink({message, linkifier}: RowContext): HTMLElement | null {
+function createSourceLink({message, links}: RowContext): HTMLElement | null {
   const {idScope, scriptId, stackTrace, stackFrameWithBreakpoint, url, line, column} = message;
   if (!idScope) {
     return null;
@@ -62,25 +62,26 @@ function createSourceLink({message, linkifier}: RowContext): HTMLElement | null 
     userMetric: isAboutStyleSheet ? Action.StyleSheetInitiatorLinkClicked : undefined,
   };
   if (stackFrameWithBreakpoint) {
-    return linkifier.maybeLinkifyConsoleCallFrame(idScope, stackFrameWithBreakpoint, {
+    return links.maybeLinkifyConsoleCallFrame(idScope, stackFrameWithBreakpoint, {
       ...options,
       revealBreakpoint: true,
     });
   }
   if (scriptId) {
-    return linkifier.linkifyScriptLocation(idScope, scriptId, url ?? '', line, options);
+    return links.linkifyScriptLocation(idScope, scriptId, url ?? '', line, options);
   }
   if (stackTrace?.callFrames.length) {
-    return linkifier.linkifyStackTraceTopFrame(idScope, stackTrace);
+    return links.linkifyStackTraceTopFrame(idScope, stackTrace);
   }
-  return url && url !== 'undefined' ? linkifier.linkifyScriptLocation(idScope, null, url, line, options) : null;
+  return url && url !== 'undefined' ? links.linkifyScriptLocation(idScope, null, url, line, options) : null;
 }
 
-function createAffectedResourceLinks(
-  {message}: RowContext,
-  {requestResolver, issueResolver}: Resolvers,
-): HTMLElement[] {
-  const {requestId, issueId} = message.getAffectedResources() ?? {};
+function createAffectedResourceLinks(row: RowContext, {requestResolver, issueResolver}: Resolvers): HTMLElement[] {
+  const {requestId, issueId} = row.message.getAffectedResources() ?? {};
+  if (row.isTextOnly) {
+    // These links are icons.
+    return [requestId, issueId].filter(Boolean).map(() => row.createSpan());
+  }
   const icons = [];
   if (requestId) {
     const icon = new RequestLinkIcon();

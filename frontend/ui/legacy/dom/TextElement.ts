@@ -17,6 +17,12 @@ export class TextElement {
     return new TextElement() as unknown as HTMLElement;
   }
 
+  static of(text: string): HTMLElement {
+    const element = TextElement.create();
+    element.append(text);
+    return element;
+  }
+
   get textContent(): string {
     let text = '';
     for (const part of this.#parts) {
@@ -44,6 +50,8 @@ export class TextElement {
   }
 
   addEventListener(): void {}
+
+  setAttribute(): void {}
 
   /** Real elements append it as a text. */
   toString(): string {

@@ -9,9 +9,11 @@ import {asyncStackTraceLabel, beautifyFunctionName} from '#ui/legacy/dom/Labels.
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import type {IdOwner, Linkifier} from './Linkifier.ts';
+import type {Linkifier} from './Linkifier.ts';
 import {linkInfo} from './linkActions.ts';
+import type {IdOwner} from './scriptPlaces.ts';
 import styles from './stackPreview.css?inline';
+import type {ScriptLinks} from './TextLinks.ts';
 
 const UIStrings = {
   unknownSource: 'unknown',
@@ -51,7 +53,7 @@ export interface StackTracePreviewOptions {
 export function buildStackTraceRows(
   stackTrace: Protocol.Runtime.StackTrace,
   owner: IdOwner,
-  linkifier: Linkifier,
+  linkifier: ScriptLinks,
   tabStops?: boolean,
   updateCallback?: (rows: StackTraceRow[]) => void,
   showColumnNumber?: boolean,
@@ -138,6 +140,17 @@ export function renderStackTraceTable(
   addToggle('show-all-link', i18nString(UIStrings.showIgnorelistedFrames), true);
   addToggle('show-less-link', i18nString(UIStrings.showLess), false);
   return links;
+}
+
+/** All texts of that table, one after the other. */
+export function stackTraceText(rows: readonly StackTraceRow[]): string {
+  return rows
+    .map(row =>
+      'asyncDescription' in row
+        ? `\n${row.asyncDescription}`
+        : `\n${row.functionName} @ ${row.link?.textContent ?? ''}`,
+    )
+    .join('');
 }
 
 /** A stack trace as a small table, with ignore-listed frames folded away. */

@@ -142,9 +142,10 @@ describe('a link to a script', () => {
     const link = show(linkifier.linkifyScriptLocation(target, '1', 'bundle.js', 9, {columnNumber: 4}));
     const lost = show(linkifier.linkifyScriptLocation(target, '2', 'lost.js', 1));
     const top = show(linkifier.linkifyStackTraceTopFrame(target, {callFrames: [frame('1', 'x.js'), frame('2')]}));
-    expect([link, lost].map(({textContent}) => textContent)).toEqual(['bundle.js:10', 'lost.js:2']);
+    const texts = () => [link, lost, top].map(({textContent}) => textContent);
+    expect(texts(), 'with their right names from the start').toEqual(['app.js:10', 'lost.js:2', 'app.js:10']);
     await settled();
-    expect([link, lost, top].map(({textContent}) => textContent)).toEqual(['app.js:10', 'lost.js:2', 'app.js:10']);
+    expect(texts()).toEqual(['app.js:10', 'lost.js:2', 'app.js:10']);
     expect([link.title, link.role, lost.className.includes('invalid-link'), lost.role]).toEqual([
       `${URL}:10`,
       'link',

@@ -6,8 +6,6 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
-import {DebuggerModel} from '#core/sdk/ids.ts';
-import {IdScope} from '#core/sdk/target/IdScope.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {LiveLocation as CSSLiveLocation, CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
@@ -31,6 +29,15 @@ import {
   untruncatedNodeText,
   untruncatedText,
 } from './linkText.ts';
+import {
+  findRawLocation,
+  findRawLocations,
+  hasFiles,
+  type IdOwner,
+  knownNameOf,
+  nameOfLostScript,
+  targetOf,
+} from './scriptPlaces.ts';
 
 const UIStrings = {
   unknown: '(unknown)',
@@ -81,9 +88,6 @@ export interface CreateLinkOptions {
   jslogContext?: string;
 }
 
-/** Whose ids lead to a script: those that a target gives now, or those of an earlier time. */
-export type IdOwner = Target | IdScope | null;
-
 /** Puts an icon before the links to some files. */
 export interface LinkDecorator extends EventTarget<LinkDecoratorEventTypes> {
   linkIcon(uiSourceCode: UISourceCode): HTMLElement | null;
@@ -97,13 +101,6 @@ export const Events = Object.freeze({LIVE_LOCATION_UPDATED: 'liveLocationUpdated
 
 export interface EventTypes {
   [Events.LIVE_LOCATION_UPDATED]: LiveLocation;
-}
-
-interface Place {
-  scriptId: string | null;
-  url: string;
-  lineNumber: number;
-  columnNumber?: number;
 }
 
 interface AnchorOptions {
@@ -186,7 +183,8 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
       return fallback;
     }
 
-    const {link, linkInfo} = Linkifier.createLink(fallback ? untruncatedText(fallback) : '', options.className, {
+    const text = knownNameOf([rawLocation], showColumnNumber) ?? (fallback ? untruncatedText(fallback) : '');
+    const {link, linkInfo} = Linkifier.createLink(text, options.className, {
       maxLength: this.#maxLength,
       tabStop: options.tabStop,
       jslogContext: 'script-location',
@@ -236,13 +234,12 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
       jslogContext: 'script-source-url',
     });
     const target = targetOf(owner);
-    const locations = framesOf(stackTrace).map(frame => findRawLocation(owner, frame));
-    const pool = target && locations[0] ? this.#poolOf(target) : undefined;
+    const locations = findRawLocations(owner, stackTrace);
+    const pool = target && locations.length ? this.#poolOf(target) : undefined;
     if (!target || !pool) {
       return fallback;
     }
-    // The link keeps the fallback's text until the location is mapped to a file.
-    const {link, linkInfo} = Linkifier.createLink(untruncatedText(fallback), undefined, {
+    const {link, linkInfo} = Linkifier.createLink(knownNameOf(locations) ?? untruncatedText(fallback), undefined, {
       maxLength: this.#maxLength,
       jslogContext: 'script-location',
     });
@@ -252,11 +249,7 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     this.#adopt(
       link,
       target,
-      DebuggerWorkspaceBinding.instance().createStackTraceTopFrameLiveLocation(
-        locations.filter(location => location !== null),
-        update,
-        pool,
-      ),
+      DebuggerWorkspaceBinding.instance().createStackTraceTopFrameLiveLocation(locations, update, pool),
     );
     return link;
   }
@@ -279,8 +272,7 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
    * reports.
    */
   #poolOf(target: Target): LiveLocationPool | undefined {
-    const hasFiles = DebuggerWorkspaceBinding.hasInstance() && !target.model(DebuggerModel)?.runsNoScripts();
-    return hasFiles ? this.#locationPools.get(target) : undefined;
+    return hasFiles(target) ? this.#locationPools.get(target) : undefined;
   }
 
   #adopt(link: HTMLElement, target: Target, created: Promise<LiveLocation | null>): void {
@@ -409,24 +401,14 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
   // ---- Plain links
 
   static linkifyURL(url: string, options: LinkifyURLOptions = {}): HTMLElement {
-    const {text, className, lineNumber, columnNumber} = options;
+    const {className, lineNumber, columnNumber} = options;
     if (!url || ParsedURL.schemeIs(url, 'javascript:')) {
       const element = document.createElement('span');
       element.className = className ?? '';
-      element.textContent = text || url || i18nString(UIStrings.unknown);
+      element.textContent = textOfURL(url, options);
       return element;
     }
-    let linkText = text || displayNameForURL(url);
-    if (options.omitOrigin) {
-      const origin = ParsedURL.extractOrigin(url);
-      linkText = (url.startsWith(origin) && url.slice(origin.length)) || linkText;
-    }
-    if (lineNumber !== undefined && !text) {
-      linkText += `:${lineNumber + 1}`;
-      if (options.showColumnNumber && columnNumber !== undefined) {
-        linkText += `:${columnNumber + 1}`;
-      }
-    }
+    const linkText = textOfURL(url, options);
     const {link, linkInfo} = Linkifier.createLink(linkText, className, {
       maxLength: options.maxLength || MaxLengthForDisplayedURLs,
       title: linkText === url ? '' : url,
@@ -605,31 +587,16 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
   static readonly unregisterLinkHandler = unregisterLinkHandler;
 }
 
-function targetOf(owner: IdOwner): Target | null {
-  return owner instanceof IdScope ? owner.target : owner;
-}
-
-/** By the script's id while that is valid, later by the address. Null if no script has that address. */
-function findRawLocation(
-  owner: IdOwner,
-  {scriptId, url, lineNumber, columnNumber}: Place,
-  inlineFrameIndex?: number,
-): RawLocation | null {
-  const debuggerModel = targetOf(owner)?.model(DebuggerModel);
-  const isValid = scriptId && (!(owner instanceof IdScope) || owner.isCurrent());
-  return (
-    (isValid
-      ? debuggerModel?.createRawLocationByScriptId(scriptId, lineNumber, columnNumber, inlineFrameIndex)
-      : debuggerModel?.createRawLocationByURL(url, lineNumber, columnNumber, inlineFrameIndex, true)) ?? null
-  );
-}
-
-/** The name that the file of a script without an address had, before it went with its page. Undefined for all others. */
-function nameOfLostScript(owner: IdOwner, {scriptId, url, lineNumber}: Place): string | undefined {
-  const isLost = !url && scriptId && owner instanceof IdScope && !owner.isCurrent();
-  return isLost && DebuggerWorkspaceBinding.hasInstance() ? `VM${scriptId}:${lineNumber + 1}` : undefined;
-}
-
-function framesOf(stackTrace: Protocol.Runtime.StackTrace): Protocol.Runtime.CallFrame[] {
-  return [...stackTrace.callFrames, ...(stackTrace.parent ? framesOf(stackTrace.parent) : [])];
+/** What a plain link to the address says. */
+export function textOfURL(url: string, options: LinkifyURLOptions = {}): string {
+  const {text, omitOrigin, lineNumber, columnNumber, showColumnNumber} = options;
+  if (!url || ParsedURL.schemeIs(url, 'javascript:')) {
+    return text || url || i18nString(UIStrings.unknown);
+  }
+  const origin = omitOrigin ? ParsedURL.extractOrigin(url) : url;
+  const name = (url.startsWith(origin) && url.slice(origin.length)) || text || displayNameForURL(url);
+  if (lineNumber === undefined || text) {
+    return name;
+  }
+  return `${name}:${lineNumber + 1}${showColumnNumber && columnNumber !== undefined ? `:${columnNumber + 1}` : ''}`;
 }

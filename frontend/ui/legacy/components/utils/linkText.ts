@@ -46,6 +46,16 @@ export function setTrimmedText(link: Element, text: string, maxLength?: number):
   appendTextWithoutHashes(link, text.slice(tailStart));
 }
 
+/** What a link that was filled with `setTrimmedText` shows. */
+export function trimmedText(text: string, maxLength: number): string {
+  if (text.length <= maxLength && text.search(HASH) === -1) {
+    return text;
+  }
+  const link = document.createElement('span');
+  setTrimmedText(link, text, maxLength);
+  return link.textContent;
+}
+
 /** The text of a text node, with what an ellipsis stands for; for copying. */
 export function untruncatedNodeText(node: Node): string {
   return hiddenTexts.get(node) ?? node.textContent ?? '';
