@@ -73,6 +73,19 @@ test('"Preserve log" keeps the response after which a page, frame or worker goes
   }
 });
 
+test('what a worker has received can be read after its end, also without "Preserve log"', async () => {
+  const {page} = await attachToPage({
+    'index.html': '',
+    'worker.js': "fetch('stock.json').then(response => response.text()).then(() => setTimeout(close, 500))",
+    'stock.json': '{"tea": 3}',
+  });
+  const log = NetworkLog.instance();
+  await page.evaluate(`void new Worker('worker.js')`);
+  const stock = () => log.requests().find(request => request.url().endsWith('stock.json'));
+  await vi.waitUntil(() => stock()?.networkManager?.target().isDisposed());
+  expect(ContentData.textOr(await stock()!.requestContentData(), null)).toBe('{"tea": 3}');
+});
+
 test('nobody waits for the responses that a page, frame or worker has not received before it went', async () => {
   Settings.instance().moduleSetting('network-log.preserve-log').set(true);
   const {page} = await attachToPage('slow');
@@ -103,7 +116,9 @@ test.each([
     const [isPreserving, text] = row;
     Settings.instance().moduleSetting('network-log.preserve-log').set(isPreserving);
     NetworkLog.instance();
-    const {page} = await attachToPage('slow', {path: '/mended'});
+    const {page, target} = await attachToPage('slow', {path: '/mended'});
+    // By then the browser knows what it has to keep.
+    await target.networkAgent().invoke_getSecurityIsolationStatus({});
     await page.evaluate("fetch('/news').then(({body}) => body.getReader().read()).then(() => {})");
     const news = () => NetworkLog.instance().requestForURL(`${page.origin}/news`);
     await vi.waitUntil(() => news()?.resourceSize === 11);

@@ -18,11 +18,11 @@ export class KeptBodies {
    * To be called once the request has finished. Requests hold their loaded bodies only weakly. Loads one after another,
    * so that the events of a busy page don't wait for many bodies.
    */
-  keep(request: NetworkRequest): void {
-    this.#lastLoading = this.#lastLoading.then(() => this.#load(request));
+  keep(request: NetworkRequest, maxTotalSize: number): void {
+    this.#lastLoading = this.#lastLoading.then(() => this.#load(request, maxTotalSize));
   }
 
-  async #load(request: NetworkRequest): Promise<void> {
+  async #load(request: NetworkRequest, maxTotalSize: number): Promise<void> {
     const body = request.resourceSize <= MAX_BODY_SIZE ? await request.requestContentData() : null;
     if (!body || ContentData.isError(body) || this.#bodies.has(request)) {
       return;
@@ -34,7 +34,7 @@ export class KeptBodies {
     this.#bodies.set(request, body);
     this.#totalSize += request.resourceSize;
     for (const [oldest] of this.#bodies) {
-      if (this.#totalSize <= MAX_TOTAL_SIZE) {
+      if (this.#totalSize <= maxTotalSize) {
         break;
       }
       this.#bodies.delete(oldest);

@@ -90,6 +90,9 @@ export interface InitiatorData {
   request?: NetworkRequest | null;
 }
 
+/** In bytes. What is kept of the frames and workers of a page until it leaves. */
+const MAX_SIZE_OF_PAGE = 20_000_000;
+
 let instance: NetworkLog | undefined;
 const requestsOfMessages = new WeakMap<ConsoleMessage, NetworkRequest>();
 
@@ -248,10 +251,13 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     getWithDefault(this.#receivedResponses, response.url, () => response);
   }
 
-  /** An app's server has the bodies itself. */
+  /** Frames and workers may go before their page does. An app's server has the bodies itself. */
   #keepBody(request: NetworkRequest): void {
-    if (isPreserving() && request.networkManager?.target().model(ResourceTreeModel)?.mainFrame) {
-      this.#keptBodies.keep(request);
+    const target = request.networkManager?.target();
+    if (target && target !== target.outermostTarget()) {
+      this.#keptBodies.keep(request, isPreserving() ? MAX_TOTAL_SIZE : MAX_SIZE_OF_PAGE);
+    } else if (isPreserving() && target?.model(ResourceTreeModel)?.mainFrame) {
+      this.#keptBodies.keep(request, MAX_TOTAL_SIZE);
     }
   }
 
