@@ -78,6 +78,36 @@ async function inspect() {
   return {matchedOf, computed};
 }
 
+test('declarations for a side of the text compete with those for the same side of the box', async () => {
+  const {target} = await attachToPage({
+    'index.html': `<!doctype html><style>
+      p { margin-inline-start: 1px; padding-inline: 2px; inset-inline-end: 3px; left: 4px } p { margin-right: 5px; padding-inline-end: 6px }
+      #zero { margin: 0 }</style><p id="arabic" dir="rtl"></p><p id="zero"></p>`,
+  });
+  const activeOf = async (id: string) => {
+    const node = await nodeOf(target, id);
+    const matched = (await node.domModel().cssModel().getMatchedStyles(node.id))!;
+    return matched
+      .nodeStyles()
+      .flatMap(style => style.leadingProperties())
+      .filter(
+        property => /margin|padding|inset|left/.test(property.name) && matched.propertyState(property) === 'Active',
+      )
+      .map(({name}) => name);
+  };
+  expect(await activeOf('arabic')).toEqual([
+    ...['margin-right', 'padding-inline-end', 'padding-inline', 'left'],
+    ...['margin-block-start', 'margin-block-end', 'margin-inline-end'],
+  ]);
+  expect(await activeOf('zero')).toEqual([
+    'margin',
+    'padding-inline-end',
+    'padding-inline',
+    'inset-inline-end',
+    'left',
+  ]);
+});
+
 test('the active declaration gives the value that the page computes', async () => {
   const {matchedOf, computed} = await inspect();
   const cases = [

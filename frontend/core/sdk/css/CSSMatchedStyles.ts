@@ -17,6 +17,7 @@ import {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
 import {CSSStyleRule} from './CSSStyleRule.ts';
 import {InheritanceCascade} from './cascade/InheritanceCascade.ts';
 import {NodeStylesCascade, type PropertyState} from './cascade/NodeStylesCascade.ts';
+import {physicalNames} from './cascade/physicalNames.ts';
 import {compactUserAgentMatches, highlightNamesToSelectorIndices} from './cascade/ruleMatches.ts';
 import type {CSSVariableValue, DeclarationSource} from './DeclarationSource.ts';
 
@@ -48,6 +49,7 @@ export interface CSSMatchedStylesPayload {
   animationStylesPayload?: Protocol.CSS.CSSAnimationStyle[];
   inheritedAnimatedPayload?: Protocol.CSS.InheritedAnimatedStyleEntry[];
   transitionsStylePayload?: Protocol.CSS.CSSStyle;
+  computedStyle?: Map<string, string> | null;
 }
 
 function hasInheritedProperties(style: CSSStyleDeclaration): boolean {
@@ -86,6 +88,7 @@ export class CSSMatchedStyles {
   readonly #positionTryRules: CSSPositionTryRule[];
   readonly #functionRules: CSSFunctionRule[];
   readonly #fontPaletteValuesRule: CSSFontPaletteValuesRule | undefined;
+  readonly #physicalName: (name: string) => string;
   readonly #nodeOfStyle = new Map<CSSStyleDeclaration, DOMNode | null>();
   /** By node id, then by selector text. */
   readonly #selectorMatches = new Map<number, Map<string, boolean>>();
@@ -109,6 +112,10 @@ export class CSSMatchedStyles {
     this.#functionRules = payload.functionRules?.map(rule => new CSSFunctionRule(cssModel, rule)) ?? [];
     this.#fontPaletteValuesRule =
       fontPaletteValuesRule && new CSSFontPaletteValuesRule(cssModel, fontPaletteValuesRule);
+    this.#physicalName = physicalNames(
+      payload.computedStyle?.get('writing-mode'),
+      payload.computedStyle?.get('direction'),
+    );
   }
 
   static async create(payload: CSSMatchedStylesPayload): Promise<CSSMatchedStyles> {
@@ -132,6 +139,7 @@ export class CSSMatchedStyles {
     node: DOMNode,
     matched: Protocol.CSS.GetMatchedStylesForNodeResponse & {cssFontPaletteValuesRule?: FontPaletteValuesPayload},
     animated: Protocol.CSS.GetAnimatedStylesForNodeResponse | null,
+    computedStyle: Map<string, string> | null,
   ): Promise<CSSMatchedStyles> {
     // Newer engines report the palette as one of the at-rules.
     const palette = matched.cssAtRules?.find(({type}) => type === 'font-palette-values');
@@ -156,6 +164,7 @@ export class CSSMatchedStyles {
       animationStylesPayload: animated?.animationStyles,
       inheritedAnimatedPayload: animated?.inherited,
       transitionsStylePayload: animated?.transitionsStyle,
+      computedStyle,
     });
   }
 
@@ -439,6 +448,11 @@ export class CSSMatchedStyles {
   // The cascade. A style that belongs to none, as that of a function, gets empty answers.
 
   /** Null for a declaration outside the cascade, for example one of an ancestor that isn't inherited. */
+  /** Declarations of this node compete if they have the same of these names, such as `margin-left`. */
+  competitionName(name: string): string {
+    return this.#physicalName(cssMetadata().canonicalPropertyName(name));
+  }
+
   propertyState(property: CSSProperty): PropertyState | null {
     return this.#cascadeOfStyle.get(property.ownerStyle)?.propertyState(property) ?? null;
   }

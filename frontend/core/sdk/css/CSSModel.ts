@@ -488,11 +488,12 @@ export class CSSModel extends SDKModel<EventTypes> {
       return null;
     }
     const [{CSSMatchedStyles}] = await Promise.all([import('./CSSMatchedStyles.ts'), this.#enabling]);
-    const [matched, animated] = await Promise.all([
+    const [matched, animated, computed] = await Promise.all([
       this.agent.invoke_getMatchedStylesForNode({nodeId}),
       hostConfig.rorEzuvuAnimationStylesInStylesTab?.enabled ? this.getAnimatedStylesForNode(nodeId) : null,
+      this.getComputedStyle(nodeId),
     ]);
-    return matched.getError() ? null : CSSMatchedStyles.fromReplies(this, node, matched, animated);
+    return matched.getError() ? null : CSSMatchedStyles.fromReplies(this, node, matched, animated, computed);
   }
 
   /** Panes that show the same node share one request. Asking for another node drops it. */

@@ -210,14 +210,15 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
       .nodeStyles()
       .flatMap(style => style.allProperties())
       .filter(property => property.activeInStyle() && matchedStyles.propertyState(property));
-    const traces = Map.groupBy(declarations, ({name}) => metadata.canonicalPropertyName(name));
+    const declared = new Set(declarations.map(({name}) => metadata.canonicalPropertyName(name)));
+    const traces = Map.groupBy(declarations, ({name}) => matchedStyles.competitionName(name));
     const showAll = this.#showAll.get();
     const listed: ComputedProperty[] = [];
     for (const [name, value] of values) {
       const canonical = metadata.canonicalPropertyName(name);
-      const isWanted = showAll || ALWAYS_LISTED.has(name) || (traces.has(canonical) && !name.startsWith('--'));
+      const isWanted = showAll || ALWAYS_LISTED.has(name) || (declared.has(canonical) && !name.startsWith('--'));
       if (isWanted && (name === canonical || value !== values.get(canonical))) {
-        listed.push({name, value, traces: traces.get(canonical) ?? [], rows: new Map()});
+        listed.push({name, value, traces: traces.get(matchedStyles.competitionName(name)) ?? [], rows: new Map()});
       }
     }
     return listed.sort((a, b) => compareNames(a.name, b.name));

@@ -88,7 +88,7 @@ export class InheritanceCascade {
   }
 
   #computeStates(): void {
-    const keyOf = ({name}: CSSProperty) => cssMetadata().canonicalPropertyName(name);
+    const keyOf = (property: CSSProperty) => this.#nodeCascades[0].competitionName(property);
     const winners = new Map<string, CSSProperty>();
     for (const cascade of this.#nodeCascades) {
       cascade.computeActiveProperties();

@@ -8,7 +8,7 @@ import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
 export const PropertyState = Object.freeze({ACTIVE: 'Active', OVERLOADED: 'Overloaded'} as const);
 export type PropertyState = (typeof PropertyState)[keyof typeof PropertyState];
 
-type Owner = Pick<CSSMatchedStyles, 'hasMatchingSelectors' | 'getRegisteredProperty'>;
+type Owner = Pick<CSSMatchedStyles, 'competitionName' | 'getRegisteredProperty' | 'hasMatchingSelectors'>;
 
 export function inSameLayer(a: CSSStyleRule, b: CSSStyleRule): boolean {
   // A layer can be written as `a.b` or as `b` inside `a`. Anonymous layers are identified by their position.
@@ -59,7 +59,7 @@ export class NodeStylesCascade {
   /** Highlights inherit all their properties. */
   readonly isHighlight: boolean;
   readonly propertiesState = new Map<CSSProperty, PropertyState>();
-  /** By canonical name. */
+  /** By the names under which they compete. */
   readonly activeProperties = new Map<string, CSSProperty>();
 
   constructor(owner: Owner, styles: CSSStyleDeclaration[], isInherited: boolean, isHighlight = false) {
@@ -92,17 +92,22 @@ export class NodeStylesCascade {
           this.propertiesState.set(property, 'Overloaded');
           continue;
         }
-        this.#compete(metadata.canonicalPropertyName(property.name), property);
+        this.#compete(property);
         for (const longhand of property.getLonghandProperties()) {
           if (metadata.isCSSPropertyName(longhand.name)) {
-            this.#compete(longhand.name, longhand);
+            this.#compete(longhand);
           }
         }
       }
     }
   }
 
-  #compete(key: string, property: CSSProperty): void {
+  competitionName({name}: CSSProperty): string {
+    return this.#owner.competitionName(name);
+  }
+
+  #compete(property: CSSProperty): void {
+    const key = this.competitionName(property);
     const holder = this.activeProperties.get(key);
     if (holder && withstands(holder, property)) {
       this.propertiesState.set(property, 'Overloaded');
