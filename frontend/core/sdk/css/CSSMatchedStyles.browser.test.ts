@@ -78,34 +78,41 @@ async function inspect() {
   return {matchedOf, computed};
 }
 
-test('declarations for a side of the text compete with those for the same side of the box', async () => {
-  const {target} = await attachToPage({
-    'index.html': `<!doctype html><style>
-      p { margin-inline-start: 1px; padding-inline: 2px; inset-inline-end: 3px; left: 4px } p { margin-right: 5px; padding-inline-end: 6px }
-      #zero { margin: 0 }</style><p id="arabic" dir="rtl"></p><p id="zero"></p>`,
-  });
-  const activeOf = async (id: string) => {
+/** The names of the declarations that the page applies, by descending precedence of their rules. */
+async function activeNames(html: string): Promise<(id: string) => Promise<string[]>> {
+  const {target} = await attachToPage({'index.html': `<!doctype html>${html}`});
+  return async id => {
     const node = await nodeOf(target, id);
     const matched = (await node.domModel().cssModel().getMatchedStyles(node.id))!;
     return matched
       .nodeStyles()
       .flatMap(style => style.leadingProperties())
-      .filter(
-        property => /margin|padding|inset|left/.test(property.name) && matched.propertyState(property) === 'Active',
-      )
+      .filter(property => matched.propertyState(property) === 'Active')
       .map(({name}) => name);
   };
-  expect(await activeOf('arabic')).toEqual([
+}
+
+test('declarations for a side of the text compete with those for the same side of the box', async () => {
+  const activeOf = await activeNames(`<style>
+    p { margin-inline-start: 1px; padding-inline: 2px; inset-inline-end: 3px; left: 4px } p { margin-right: 5px; padding-inline-end: 6px }
+    #zero { margin: 0 }</style><p id="arabic" dir="rtl"></p><p id="zero"></p>`);
+  const ofUserAgent = ['display', 'unicode-bidi'];
+  expect((await activeOf('arabic')).filter(name => !/display|direction|bidi/.test(name))).toEqual([
     ...['margin-right', 'padding-inline-end', 'padding-inline', 'left'],
     ...['margin-block-start', 'margin-block-end', 'margin-inline-end'],
   ]);
-  expect(await activeOf('zero')).toEqual([
-    'margin',
-    'padding-inline-end',
-    'padding-inline',
-    'inset-inline-end',
-    'left',
-  ]);
+  const ownNames = ['margin', 'padding-inline-end', 'padding-inline', 'inset-inline-end', 'left'];
+  expect(await activeOf('zero')).toEqual([...ownNames, ...ofUserAgent]);
+});
+
+test('"all" overrides every earlier declaration but those that it does not set', async () => {
+  const activeOf = await activeNames(`<style>
+    body { color: red; --own: 1px }
+    p { order: 1; margin: 2px; top: 3px !important; --x: 4px }
+    p { left: 5px; all: unset; width: 6px }
+    #strong { all: initial !important; height: 7px; bottom: 8px !important }</style><p id="plain"></p><p id="strong"></p>`);
+  expect(await activeOf('plain')).toEqual(['all', 'width', 'top', '--x', 'unicode-bidi', 'color', '--own']);
+  expect(await activeOf('strong')).toEqual(['all', 'bottom', '--x', 'unicode-bidi', '--own']);
 });
 
 test('the active declaration gives the value that the page computes', async () => {

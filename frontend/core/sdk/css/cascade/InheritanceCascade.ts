@@ -8,7 +8,7 @@ import type {CSSRegisteredProperty} from '#core/sdk/css/CSSRegisteredProperty.ts
 import type {CSSStyleDeclaration} from '#core/sdk/css/CSSStyleDeclaration.ts';
 import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
 import {type CSSVariableValue, DeclarationSource} from '#core/sdk/css/DeclarationSource.ts';
-import {inSameLayer, type NodeStylesCascade, type PropertyState} from './NodeStylesCascade.ts';
+import {inSameLayer, isSetByAll, type NodeStylesCascade, type PropertyState} from './NodeStylesCascade.ts';
 import {type SCCEntry, SCCTracker} from './SCCTracker.ts';
 
 /** Null for a variable that is invalid, part of a cycle, or registered without an initial value. */
@@ -90,15 +90,18 @@ export class InheritanceCascade {
   #computeStates(): void {
     const keyOf = (property: CSSProperty) => this.#nodeCascades[0].competitionName(property);
     const winners = new Map<string, CSSProperty>();
+    let inheritsNothing = false;
     for (const cascade of this.#nodeCascades) {
       cascade.computeActiveProperties();
       for (const [property, state] of cascade.propertiesState) {
-        const wins = state === 'Active' && !winners.has(keyOf(property));
+        const key = keyOf(property);
+        const wins = state === 'Active' && !winners.has(key) && !(inheritsNothing && isSetByAll(key));
         this.#states.set(property, wins ? 'Active' : 'Overloaded');
         if (wins) {
-          winners.set(keyOf(property), property);
+          winners.set(key, property);
         }
       }
+      inheritsNothing ||= cascade.activeProperties.get('all')?.valueWithoutImportant() === 'initial';
     }
     for (const winner of winners.values()) {
       const longhands = winner.getLonghandProperties();

@@ -50,6 +50,11 @@ function withstands(holder: CSSProperty, newcomer: CSSProperty): boolean {
   return held.selectors.some(({text}) => /^:host(\(.*\))?$|::slotted\(/.test(text));
 }
 
+/** Whether `all` sets the property, too. */
+export function isSetByAll(name: string): boolean {
+  return !/^(--.*|all|direction|unicode-bidi)$/s.test(name);
+}
+
 /** The styles of one node, by descending precedence. Computes which of their declarations are active. */
 export class NodeStylesCascade {
   readonly #owner: Owner;
@@ -108,13 +113,20 @@ export class NodeStylesCascade {
 
   #compete(property: CSSProperty): void {
     const key = this.competitionName(property);
-    const holder = this.activeProperties.get(key);
+    const all = isSetByAll(key) ? this.activeProperties.get('all') : undefined;
+    const holder = this.activeProperties.get(key) ?? all;
     if (holder && withstands(holder, property)) {
       this.propertiesState.set(property, 'Overloaded');
       return;
     }
-    if (holder) {
+    if (holder && holder !== all) {
       this.propertiesState.set(holder, 'Overloaded');
+    }
+    for (const [name, other] of key === 'all' ? this.activeProperties : []) {
+      if (isSetByAll(name) && !withstands(other, property)) {
+        this.propertiesState.set(other, 'Overloaded');
+        this.activeProperties.delete(name);
+      }
     }
     this.propertiesState.set(property, 'Active');
     this.activeProperties.set(key, property);
