@@ -92,6 +92,8 @@ export class CSSMatchedStyles {
   readonly #nodeOfStyle = new Map<CSSStyleDeclaration, DOMNode | null>();
   /** By node id, then by selector text. */
   readonly #selectorMatches = new Map<number, Map<string, boolean>>();
+  /** Those that no longer apply since the condition of an at-rule around them was edited. */
+  readonly #excludedStyles = new Set<CSSStyleDeclaration>();
   readonly #inheritedStyles = new Set<CSSStyleDeclaration>();
   readonly #cascadeOfStyle = new Map<CSSStyleDeclaration, InheritanceCascade>();
   #mainCascade!: InheritanceCascade;
@@ -415,10 +417,9 @@ export class CSSMatchedStyles {
   hasMatchingSelectors(rule: CSSStyleRule): boolean {
     // Pseudo-elements such as `::first-line` have no node to test again, but the page reported the rule as matching.
     const isUntestable = this.#nodeOfStyle.get(rule.style) === null;
-    const conditions = [...rule.media, ...rule.containerQueries, ...rule.supports, ...rule.scopes];
     return (
+      !this.#excludedStyles.has(rule.style) &&
       (!rule.selectors.length || isUntestable || this.getMatchingSelectors(rule).length > 0) &&
-      conditions.every(condition => condition.active()) &&
       !rule.ruleTypes.includes('StartingStyleRule')
     );
   }
@@ -440,6 +441,17 @@ export class CSSMatchedStyles {
     );
   }
 
+  /** Asks the page which of the rules still apply after a condition around them was edited. */
+  async recomputeConditions(): Promise<void> {
+    const current = (await this.#cssModel.getMatchedStyles(this.node().id))?.nodeStyles() ?? [];
+    this.#excludedStyles.clear();
+    for (const style of current.length ? this.nodeStyles() : []) {
+      if (style.styleSheetId && style.parentRule && !includesStyleSource(current, style)) {
+        this.#excludedStyles.add(style);
+      }
+    }
+  }
+
   addNewRule(rule: CSSStyleRule, node: DOMNode): Promise<void> {
     this.#nodeOfStyle.set(rule.style, node);
     return this.recomputeMatchingSelectors(rule);
@@ -447,12 +459,12 @@ export class CSSMatchedStyles {
 
   // The cascade. A style that belongs to none, as that of a function, gets empty answers.
 
-  /** Null for a declaration outside the cascade, for example one of an ancestor that isn't inherited. */
   /** Declarations of this node compete if they have the same of these names, such as `margin-left`. */
   competitionName(name: string): string {
     return this.#physicalName(cssMetadata().canonicalPropertyName(name));
   }
 
+  /** Null for a declaration outside the cascade, for example one of an ancestor that isn't inherited. */
   propertyState(property: CSSProperty): PropertyState | null {
     return this.#cascadeOfStyle.get(property.ownerStyle)?.propertyState(property) ?? null;
   }

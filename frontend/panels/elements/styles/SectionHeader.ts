@@ -173,10 +173,18 @@ export class SectionHeader {
     const showText = (): void => {
       element.textContent = query.text;
     };
+    const write = async (text: string): Promise<boolean> => {
+      const isAccepted = await setQueryText(query, text);
+      if (isAccepted) {
+        await section.matchedStyles.recomputeConditions();
+      }
+      return isAccepted;
+    };
     const commit = async (text: string): Promise<boolean> => {
-      const isAccepted = text === oldText || (await section.changeStyle(() => setQueryText(query, text)));
+      const isAccepted = text === oldText || (await section.changeStyle(() => write(text)));
       if (isAccepted) {
         showText();
+        section.parentPane.markUnmatchedRules();
       }
       return isAccepted;
     };

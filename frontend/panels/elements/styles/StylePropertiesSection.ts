@@ -247,11 +247,9 @@ export class StylePropertiesSection {
     this.#origin.replaceChildren(this.createOriginNode());
   }
 
-  protected markIfUnmatched(rule: CSSStyleRule): void {
-    this.propertiesTreeOutline.element.classList.toggle(
-      'no-affect',
-      !this.matchedStyles.getMatchingSelectors(rule).length,
-    );
+  markIfUnmatched(rule: CSSStyleRule): void {
+    const isUnmatched = !this.matchedStyles.hasMatchingSelectors(rule) && !rule.ruleTypes.includes('StartingStyleRule');
+    this.propertiesTreeOutline.element.classList.toggle('no-affect', isUnmatched);
   }
 
   /** Returns the number of nested levels. */

@@ -743,6 +743,15 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     section.header.startEditingSelector();
   }
 
+  markUnmatchedRules(): void {
+    for (const section of this.allSections()) {
+      const rule = section.style().parentRule;
+      if (rule instanceof CSSStyleRule) {
+        section.markIfUnmatched(rule);
+      }
+    }
+  }
+
   removeSection(section: StylePropertiesSection): void {
     for (const block of this.#blocks) {
       block.remove(section);

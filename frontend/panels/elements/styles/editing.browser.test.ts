@@ -250,6 +250,29 @@ test('selectors, at-rules and keyframe keys are edited, and rules added', async 
   expect(await pane.getFormattedChanges()).toContain('animation: none;');
 });
 
+test('a rule whose edited condition is no longer met is dimmed and overrides nothing', async () => {
+  const conditions = [
+    ['@media', '(width > 1px)', '(width > 99999px)'],
+    ['@supports', '(top: 0)', '(top: top)'],
+    ['@container', '(width > 2px)', '(width > 88888px)'],
+    ['@scope', '(html)', '(i)'],
+  ];
+  const css = ['body { container-type: inline-size }', '.a { order: 0 }'];
+  css.push(...conditions.map(([type, text], index) => `${type} ${text} { .a { order: ${index + 1} } }`));
+  const {page, pane, rows} = await openStylePanes(css.join('\n'));
+  const shown = () =>
+    rows()
+      .filter(({property}) => property.name === 'order')
+      .map(row => (row.listItemElement.closest('.no-affect') ? 'dimmed' : row.overloaded() ? 'crossed' : ''));
+  for (const [index, [, text, unmet]] of conditions.toReversed().entries()) {
+    await userEvent.click(deepQuery(pane.element, '.query-text').find(query => query.textContent === text)!);
+    await userEvent.keyboard(`${unmet}{Enter}`);
+    await expect.poll(() => page.evaluate('getComputedStyle(t).order')).toBe(`${3 - index}`);
+    const expected = Array.from({length: 5}, (_, i) => (i <= index ? 'dimmed' : i === index + 1 ? '' : 'crossed'));
+    await expect.poll(shown).toEqual(expected);
+  }
+});
+
 test('a rule is inserted below another where the browser takes it, whatever is around the other', async () => {
   const sheet = [
     '@layer l { .a {order: 1} }',
