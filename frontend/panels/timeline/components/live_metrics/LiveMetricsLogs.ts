@@ -35,6 +35,7 @@ const UIStrings = {
   presentationDelay: 'Presentation delay',
   layoutShiftScore: 'Layout shift score:',
   showEarlier: '{n, plural, =1 {Show # earlier entry} other {Show # earlier entries}}',
+  showLater: '{n, plural, =1 {Show # later entry} other {Show # later entries}}',
 } as const;
 const str_ = i18n.registerUIStrings('panels/timeline/components/live_metrics/LiveMetricsLogs', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -46,66 +47,94 @@ export function interactionPhases(phases: INPPhaseTimes): Array<[string, Milli]>
   ]);
 }
 
-/** This many entries are drawn at first, and that many more each time the user asks for earlier ones. */
-const SHOWN_ENTRIES = 200;
+/** This many of the latest entries are drawn, and that many more each time the user asks for earlier ones. */
+const SHOWN_ENTRIES = 50;
+/** This many entries are drawn while the user has scrolled away from the end. */
+const MAX_ENTRIES = 200;
 
 /**
  * A list that follows its new entries until the user scrolls away from its end. A page may shift its layout all day, so
- * only the latest entries are drawn.
+ * only some entries are drawn, and only while the list is visible.
  */
 class Log<Entry> extends VBox {
   readonly #idOf: (entry: Entry) => string;
   readonly #list: HTMLElement;
   #entries: readonly Entry[] = [];
   #renderEntry: (entry: Entry) => unknown = () => nothing;
-  #shownCount = SHOWN_ENTRIES;
+  /** The drawn entries: from this one on … */
+  #first = 0;
+  /** … and before that one. */
+  #end = 0;
   #isAtEnd = true;
-  #isScrolling = false;
 
   constructor(idOf: (entry: Entry) => string) {
     super(true);
     this.#idOf = idOf;
     this.registerRequiredCSS(metricValueStyles, styles);
     this.#list = this.contentElement.createChild('ol', 'log');
-    this.#list.addEventListener('scrollend', () => (this.#isScrolling = false));
   }
 
   setEntries(entries: readonly Entry[], renderEntry: (entry: Entry) => unknown): void {
-    const list = this.#list;
-    const gap = () => list.scrollHeight - list.clientHeight - list.scrollTop;
-    const added = entries.length - this.#entries.length;
-    const isVisible = list.checkVisibility();
-    if (isVisible) {
-      this.#isAtEnd = this.#isScrolling || gap() <= 1;
+    const isVisible = this.#list.checkVisibility();
+    if (entries.length < this.#entries.length) {
+      this.#isAtEnd = true;
+    } else if (isVisible) {
+      const {scrollHeight, clientHeight, scrollTop} = this.#list;
+      this.#isAtEnd = this.#end === this.#entries.length && scrollHeight - clientHeight - scrollTop <= 1;
     }
-    const follows = added > 0 && isVisible && this.#isAtEnd;
-    // What the user reads after scrolling up stays.
-    this.#shownCount = this.#isAtEnd || added < 0 ? SHOWN_ENTRIES : this.#shownCount + added;
     this.#entries = entries;
     this.#renderEntry = renderEntry;
-    this.#render();
-    if (follows && gap() > 1) {
-      this.#isScrolling = true;
-      list.scrollTo({top: list.scrollHeight, behavior: 'smooth'});
+    if (isVisible) {
+      this.#render();
     }
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    this.#render();
   }
 
   #render(): void {
-    const hiddenCount = Math.max(0, this.#entries.length - this.#shownCount);
+    const {length} = this.#entries;
+    if (this.#isAtEnd) {
+      this.#first = Math.max(0, length - SHOWN_ENTRIES);
+      this.#end = length;
+    } else {
+      // What the user reads after scrolling up stays.
+      this.#end = Math.min(length, Math.max(this.#end, this.#first + MAX_ENTRIES));
+    }
     const showEarlier = (): void => {
-      this.#shownCount += SHOWN_ENTRIES;
+      this.#isAtEnd = false;
+      this.#first = Math.max(0, this.#first - SHOWN_ENTRIES);
       this.#render();
     };
-    const button = html`<li class="log-row"><button class="link" @click=${showEarlier}>${i18nString(UIStrings.showEarlier, {n: hiddenCount})}</button></li>`;
-    const shown = this.#entries.slice(hiddenCount);
-    render(html`${hiddenCount ? button : nothing}${repeat(shown, this.#idOf, this.#renderEntry)}`, this.#list);
+    const showLatest = (): void => {
+      this.#isAtEnd = true;
+      this.#render();
+    };
+    const button = (text: string, n: number, onClick: () => void) =>
+      n
+        ? html`<li class="log-row"><button class="link" @click=${onClick}>${i18nString(text, {n})}</button></li>`
+        : nothing;
+    const shown = this.#entries.slice(this.#first, this.#end);
+    render(
+      html`${button(UIStrings.showEarlier, this.#first, showEarlier)}${repeat(shown, this.#idOf, this.#renderEntry)}${button(UIStrings.showLater, length - this.#end, showLatest)}`,
+      this.#list,
+    );
+    if (this.#isAtEnd) {
+      this.#list.scrollTop = this.#list.scrollHeight;
+    }
   }
 
-  /** Draws the entries if they are among the earlier ones. */
+  /** Draws the entries if they are not among the shown ones. */
   entriesFor(ids: readonly string[]): HTMLElement[] {
-    const first = this.#entries.findIndex(entry => ids.includes(this.#idOf(entry)));
-    if (first !== -1 && first < this.#entries.length - this.#shownCount) {
-      this.#shownCount = this.#entries.length - first;
+    const index = this.#entries.findIndex(entry => ids.includes(this.#idOf(entry)));
+    if (index !== -1) {
+      this.#isAtEnd = false;
+      if (index < this.#first || index >= this.#end) {
+        this.#first = Math.max(0, Math.min(index, this.#entries.length - SHOWN_ENTRIES));
+        this.#end = this.#first;
+      }
       this.#render();
     }
     return [...this.#list.querySelectorAll('li')].filter(entry => ids.includes(entry.id));
