@@ -149,8 +149,10 @@ test('the manifest, the frames and the speculative loads of a page are reported'
   await select('top', 'Image', 'icon.svg');
   await select('top', 'JavaScript', 'app.js');
   await sees('Runs one request on a store');
-  await site.evaluate("new Worker('data:text/javascript,'), 0");
-  await select('top', 'Web Workers');
+  await site.evaluate("worker = new Worker('data:text/javascript,'), 0");
+  const workers = await select('top', 'Web Workers');
+  await site.evaluate('worker.terminate()');
+  await workers.waitFor({state: 'detached'});
   await site.send('Runtime.evaluate', {
     expression: "document.title = 'x'; other = open('frame.html'), 0",
     userGesture: true,

@@ -38,7 +38,8 @@ export class FrameTreeElement extends SidebarItemTreeElement {
   readonly frame: ResourceTreeFrame;
   readonly #categories = new Map<string, SidebarCategoryTreeElement>();
   readonly #resources = new Map<string, FrameResourceTreeElement>();
-  readonly #workerIds = new Set<string>();
+  /** By the ids of their targets. */
+  readonly #workers = new Map<string, FrameWorkerTreeElement>();
   #details?: {report: FrameDetailsReportView; view: Widget};
 
   constructor(panel: SidebarHost, frame: ResourceTreeFrame) {
@@ -69,7 +70,7 @@ export class FrameTreeElement extends SidebarItemTreeElement {
     this.removeChildren();
     this.#categories.clear();
     this.#resources.clear();
-    this.#workerIds.clear();
+    this.#workers.clear();
     const title = this.frame.displayName();
     if (title !== this.title) {
       this.title = title;
@@ -120,17 +121,27 @@ export class FrameTreeElement extends SidebarItemTreeElement {
   }
 
   workerCreated(targetInfo: TargetInfo): void {
-    if (this.#workerIds.has(targetInfo.targetId)) {
+    if (this.#workers.has(targetInfo.targetId)) {
       return;
     }
-    this.#workerIds.add(targetInfo.targetId);
+    const element = new FrameWorkerTreeElement(this.resourcesPanel, targetInfo);
+    this.#workers.set(targetInfo.targetId, element);
     const [key, name] =
       targetInfo.type === 'service_worker'
         ? ['service-workers', i18nString(UIStrings.serviceWorkers)]
         : ['web-workers', i18nString(UIStrings.webWorkers)];
-    this.#category(key, name, i18nString(UIStrings.workersDescription)).appendChild(
-      new FrameWorkerTreeElement(this.resourcesPanel, targetInfo),
-    );
+    this.#category(key, name, i18nString(UIStrings.workersDescription)).appendChild(element);
+  }
+
+  workerEnded(targetId: string): void {
+    this.#workers.get(targetId)?.remove();
+    this.#workers.delete(targetId);
+    for (const [key, category] of this.#categories) {
+      if (!category.childCount()) {
+        category.remove();
+        this.#categories.delete(key);
+      }
+    }
   }
 
   protected override showContent(): void {

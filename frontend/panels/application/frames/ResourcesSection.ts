@@ -53,7 +53,11 @@ export class ResourcesSection {
     manager.observeTargets(
       {
         targetAdded: target => (target.outermostTarget() === target ? this.#addAll() : void this.#addWorker(target)),
-        targetRemoved: () => {},
+        targetRemoved: target => {
+          for (const frame of this.#frames.values()) {
+            frame.workerEnded(target.id());
+          }
+        },
       },
       scoped,
     );
@@ -139,7 +143,7 @@ export class ResourcesSection {
       TargetManager.instance().isInScope(target)
     ) {
       const {targetInfo} = await parent.targetAgent().invoke_getTargetInfo({targetId: target.id()});
-      if (targetInfo) {
+      if (targetInfo && !target.isDisposed()) {
         this.#elementOf(parent.model(ResourceTreeModel)?.mainFrame)?.workerCreated(targetInfo);
       }
     }
