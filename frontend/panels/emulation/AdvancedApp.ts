@@ -68,7 +68,10 @@ export class AdvancedApp implements App {
     this.#placeholder.addEventListener('Update', ({data}) => this.#onSetInspectedPageBounds(data));
     this.#wrapper = DeviceModeWrapper.instance({inspectedPagePlaceholder: this.#placeholder});
     this.#enabledSetting.addChangeListener(() => {
-      if (this.#enabledSetting.get() && DockController.instance().dockSide() === 'undocked') {
+      // Another inspector of the page may have switched it on, and has its own window for it. Browsers only open one for a
+      // user's click or key.
+      const isChosenHere = navigator.userActivation?.isActive ?? true;
+      if (this.#enabledSetting.get() && isChosenHere && DockController.instance().dockSide() === 'undocked') {
         this.#openToolbox();
       }
     });
