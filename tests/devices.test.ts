@@ -445,10 +445,14 @@ test('all windows that inspect a page emulate the same and show it, also after o
   await page.getByLabel('Forces media type').selectOption({index: 0});
   await showView('network.config');
   await page.getByText('Use browser default').first().click();
-  await later();
   await page.keyboard.press('Control+Shift+M');
   await showView('sensors');
-  await page.getByLabel('Location', {exact: true}).selectOption({label: 'No override'});
+  await page.getByLabel('Timezone ID').fill('Asia/Seoul');
+  await page.keyboard.press('Enter');
+  const last = await later();
+  await last.showsView('sensors');
+  await expect.poll(() => choice(last.other, 'Location').textContent()).toBe('Other…');
+  await last.other.getByLabel('Location', {exact: true}).selectOption({label: 'No override'});
   // Only now the page asks for its languages again.
   await new Promise(resolve => setTimeout(resolve, 500));
   expect(await site.evaluate(facts)).toEqual(own);

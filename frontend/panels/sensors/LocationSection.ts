@@ -105,7 +105,8 @@ export class LocationSection {
 
   #createFields(): void {
     const fieldset = this.#fieldset;
-    const apply = () => this.#applyUserInput();
+    // A field also reports its text when it loses the focus because another window has ended the emulation.
+    const apply = () => this.#fieldset.disabled || this.#applyUserInput();
     const hint = i18nString(UIStrings.adjustWithMousewheelOrUpdownKeys, {PH1: isMac() ? '⌘' : 'Ctrl'});
     for (const [label, context, validate] of [
       [UIStrings.latitude, 'latitude', Location.latitudeValidator],

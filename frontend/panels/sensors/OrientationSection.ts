@@ -79,7 +79,8 @@ export class OrientationSection {
         i18nString(UIStrings[angle]),
         angle,
         DeviceOrientation[`${angle}AngleValidator`],
-        () => this.#applyUserInput(),
+        // A field also reports its text when it loses the focus because another window has ended the emulation.
+        () => this.#fieldset.disabled || this.#applyUserInput(),
         1,
       ),
     );
