@@ -161,3 +161,16 @@ test('a file chosen in quick open gets what is typed at once, and not the file b
   await page.keyboard.type('//');
   await user.line('//function tick').waitFor();
 });
+
+test('a file that quick open loads for the first time gets what is typed at once', async () => {
+  const files = {'index.html': '<script src="long.js"></script>', 'long.js': 'start = 1;\n'.repeat(200_000)};
+  const {page} = await workbench.open('rorezuvu_app', await workbench.openSite(files), {panel: 'sources'});
+  const user = debuggerUser(page);
+  await page.getByRole('treeitem', {name: 'long.js'}).waitFor();
+  await page.keyboard.press('Control+p');
+  await page.keyboard.type('long');
+  await page.getByRole('option', {selected: true}).filter({hasText: 'long'}).waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('//');
+  await user.line('//start').waitFor();
+});

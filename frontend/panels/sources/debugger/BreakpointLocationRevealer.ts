@@ -11,8 +11,8 @@ export class BreakpointLocationRevealer implements Revealer<BreakpointLocation> 
     const {uiSourceCode} = location.uiLocation;
     await panel.showUILocation(location.uiLocation, omitFocus);
     const frame = panel.sourcesView().currentSourceFrame();
-    if (frame?.isShowing() && !frame.contentSet && !frame.hasLoadError()) {
-      await new Promise(resolve => window.addEventListener('source-file-loaded', resolve, {once: true}));
+    if (frame?.isShowing()) {
+      await frame.whenLoaded();
     }
     const plugin = DebuggerPlugin.forFile(uiSourceCode);
     if (plugin) {

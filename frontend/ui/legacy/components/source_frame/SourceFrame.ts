@@ -147,6 +147,7 @@ export class SourceFrameImpl
   protected lineToScrollTo: number | null = null;
   protected selectionToSet: TextRange | null = null;
   protected loadedInternal = false;
+  readonly #firstContent = Promise.withResolvers<void>();
   protected contentRequested = false;
   protected wasmDisassemblyInternal: WasmDisassembly | null = null;
   protected readonly selfXssWarningDisabledSetting = selfXssWarningDisabledSetting();
@@ -228,6 +229,11 @@ export class SourceFrameImpl
 
   hasLoadError(): boolean {
     return this.loadError;
+  }
+
+  /** Completes when the text can be edited, or there is none to show. */
+  whenLoaded(): Promise<void> {
+    return this.#firstContent.promise;
   }
 
   // ---- The editor
@@ -477,6 +483,13 @@ export class SourceFrameImpl
 
   /** Shows the promised content, unless a load that began later has ended already. */
   async setContentDataOrError(contentPromise: Promise<ContentDataOrError>): Promise<void> {
+    await this.#load(contentPromise);
+    if (this.contentSet || this.loadError) {
+      this.#firstContent.resolve();
+    }
+  }
+
+  async #load(contentPromise: Promise<ContentDataOrError>): Promise<void> {
     const load = ++this.#lastLoad;
     const progress = this.#showProgress(i18nString(UIStrings.loading));
 

@@ -73,6 +73,8 @@ export interface LinkifyURLOptions {
   /** Leaves the trimming to the style sheet, which knows the room there is. */
   bypassURLTrimming?: boolean;
   omitOrigin?: boolean;
+  /** Shows the file's name alone, also if the file is gone. */
+  omitPath?: boolean;
   tabStop?: boolean;
   userMetric?: number;
   jslogContext?: string;
@@ -165,6 +167,7 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
       ? Linkifier.linkifyURL(sourceURL, {
           jslogContext: 'script-location',
           ...urlOptions,
+          omitPath: hasFiles(owner),
           lineNumber,
           maxLength: this.#maxLength,
         })
@@ -227,6 +230,7 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     const {url, lineNumber, columnNumber} = topFrame;
     const fallback = Linkifier.linkifyURL(url, {
       text: nameOfLostScript(owner, topFrame),
+      omitPath: hasFiles(owner),
       lineNumber,
       columnNumber,
       maxLength: this.#maxLength,
@@ -589,12 +593,13 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
 
 /** What a plain link to the address says. */
 export function textOfURL(url: string, options: LinkifyURLOptions = {}): string {
-  const {text, omitOrigin, lineNumber, columnNumber, showColumnNumber} = options;
+  const {text, omitOrigin, omitPath, lineNumber, columnNumber, showColumnNumber} = options;
   if (!url || ParsedURL.schemeIs(url, 'javascript:')) {
     return text || url || i18nString(UIStrings.unknown);
   }
   const origin = omitOrigin ? ParsedURL.extractOrigin(url) : url;
-  const name = (url.startsWith(origin) && url.slice(origin.length)) || text || displayNameForURL(url);
+  const fileName = (omitPath && ParsedURL.fromString(url)?.displayName) || displayNameForURL(url);
+  const name = (url.startsWith(origin) && url.slice(origin.length)) || text || fileName;
   if (lineNumber === undefined || text) {
     return name;
   }

@@ -3,7 +3,14 @@ import {MaxLengthForDisplayedURLs} from '#ui/legacy/dom/Labels.ts';
 import {TextElement} from '#ui/legacy/dom/TextElement.ts';
 import {type Linkifier, type LinkifyOptions, textOfURL} from './Linkifier.ts';
 import {trimmedText} from './linkText.ts';
-import {findRawLocation, findRawLocations, type IdOwner, knownNameOf, nameOfLostScript} from './scriptPlaces.ts';
+import {
+  findRawLocation,
+  findRawLocations,
+  hasFiles,
+  type IdOwner,
+  knownNameOf,
+  nameOfLostScript,
+} from './scriptPlaces.ts';
 
 /** Makes the links to places in scripts. */
 export type ScriptLinks = Pick<
@@ -54,7 +61,8 @@ export class TextLinks implements ScriptLinks {
     }
     const location = findRawLocation(owner, place, inlineFrameIndex);
     const name = location && knownNameOf([location], showColumnNumber);
-    const text = name ?? (url && textOfURL(url, {lineNumber, columnNumber, showColumnNumber}));
+    const text =
+      name ?? (url && textOfURL(url, {omitPath: hasFiles(owner), lineNumber, columnNumber, showColumnNumber}));
     return text || location ? TextElement.of(trimmedText(text, this.#maxLength)) : null;
   }
 
@@ -63,7 +71,12 @@ export class TextLinks implements ScriptLinks {
     const {url, lineNumber, columnNumber} = topFrame;
     const text =
       knownNameOf(findRawLocations(owner, stackTrace)) ??
-      textOfURL(url, {text: nameOfLostScript(owner, topFrame), lineNumber, columnNumber});
+      textOfURL(url, {
+        text: nameOfLostScript(owner, topFrame),
+        omitPath: hasFiles(owner),
+        lineNumber,
+        columnNumber,
+      });
     return TextElement.of(trimmedText(text, this.#maxLength));
   }
 }

@@ -4,11 +4,13 @@ import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {ConsoleModel, CSSModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {BreakpointLocation} from '#models/breakpoints/BreakpointManager.ts';
 import {type Bindings, createBindings} from '#testing/bindings.ts';
 import {rightClick} from '#testing/menus.ts';
 import {setUpPage} from '#testing/page.ts';
-import {attachToPage} from '#testing/realTargets.ts';
+import {attachToPage, childTarget} from '#testing/realTargets.ts';
 import {buildStackTraceRows, type StackTraceFrameRow} from './JSPresentationUtils.ts';
 import {Linkifier} from './Linkifier.ts';
 
@@ -93,4 +95,24 @@ test('the frame of a logpoint leads to the logpoint, and its menu changes the ig
   await expect.poll(isIgnored).toEqual([true, true]);
   rightClick(links[1]).choose('Remove from ignore list');
   await expect.poll(isIgnored).toEqual([true, false]);
+});
+
+test('links to the scripts of a worker name its file, also if they are made when it has ended', async () => {
+  const {target, page} = await attachToPage({'index.html': '', 'jobs/sort.js': 'console.log("sorted")'});
+  await page.evaluate('void (globalThis.worker = new Worker("jobs/sort.js"))');
+  const worker = await childTarget(target, Type.Worker);
+  const {stackTrace} = await vi.waitUntil(() => worker.model(ConsoleModel)!.messages()[0]);
+  const [frame] = stackTrace!.callFrames;
+  const linkifier = new Linkifier();
+  const box = document.body.appendChild(document.createElement('div'));
+  const make = () =>
+    box.append(
+      linkifier.maybeLinkifyConsoleCallFrame(worker.idScope(), frame)!,
+      linkifier.linkifyStackTraceTopFrame(worker.idScope(), stackTrace!),
+    );
+  make();
+  await page.evaluate('worker.terminate()');
+  await vi.waitUntil(() => !TargetManager.instance().targets().includes(worker));
+  make();
+  expect(Array.from(box.children, ({textContent}) => textContent)).toEqual(Array(4).fill('sort.js:1'));
 });

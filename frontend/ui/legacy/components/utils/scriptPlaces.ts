@@ -52,9 +52,10 @@ function framesOf({callFrames, parent}: Protocol.Runtime.StackTrace): Protocol.R
   return parent ? [...callFrames, ...framesOf(parent)] : callFrames;
 }
 
-/** False for a page that binds no scripts to files, and for an app which only reports. */
-export function hasFiles(target: Target): boolean {
-  return DebuggerWorkspaceBinding.hasInstance() && !target.model(DebuggerModel)?.runsNoScripts();
+/** Whether the scripts have, or had, files that links name. Those of an app which only reports have none. */
+export function hasFiles(owner: IdOwner): boolean {
+  const debuggerModel = targetOf(owner)?.model(DebuggerModel);
+  return DebuggerWorkspaceBinding.hasInstance() && Boolean(debuggerModel) && !debuggerModel?.runsNoScripts();
 }
 
 /**
