@@ -99,7 +99,7 @@ export class ConsoleViewport {
     this.#contentElement = this.element.createChild('div');
     this.#contentElement.tabIndex = -1;
     this.bottomGapElement = this.#createGap();
-    this.#selection = new RowSelection(this);
+    this.#selection = new RowSelection(this, provider);
 
     // What stands above or below the list may take some of its height.
     new ResizeObserver(() => this.refresh()).observe(this.element);
@@ -126,8 +126,6 @@ export class ConsoleViewport {
     const gap = this.element.createChild('div');
     gap.style.height = '0px';
     gap.style.color = 'transparent';
-    // A selection can only start or end in an element with text.
-    gap.textContent = '\uFEFF';
     ARIAUtils.setHidden(gap, true);
     return gap;
   }
@@ -266,7 +264,7 @@ export class ConsoleViewport {
 
   #renderWindow(shownRows: readonly ShownRow[]): void {
     const selection = this.element.getComponentSelection();
-    const hasSelection = this.#selection.update(selection);
+    this.#selection.update(selection);
     if (!this.#isNewList) {
       this.#measureRenderedRows();
     }
@@ -289,9 +287,7 @@ export class ConsoleViewport {
       this.#contentElement.style.height = `${FAR_DOWN}px`;
     });
     this.#contentElement.style.removeProperty('height');
-    if (hasSelection && selection) {
-      this.#selection.restore(selection);
-    }
+    this.#selection.restore(selection);
     if (this.#stickToBottom) {
       this.element.scrollTop = FAR_DOWN;
       if (this.rowsRushBy && this.#contentElement.offsetHeight < this.visibleHeight()) {
@@ -431,7 +427,7 @@ export class ConsoleViewport {
       }
     }
     this.#editedRow = this.#findEditedRow(leaving);
-    const index = this.#editedRow ? this.#indexOf(this.#editedRow) : -1;
+    const index = this.#editedRow ? this.indexOf(this.#editedRow) : -1;
     if (!this.#editedRow || index === -1) {
       this.#editedRow = null;
       return rows;
@@ -446,7 +442,8 @@ export class ConsoleViewport {
     return (isEdited && rows.find(row => row.element().hasFocus())) || null;
   }
 
-  #indexOf(row: ConsoleViewportRow): number {
+  /** -1 if the row is not in the list. */
+  indexOf(row: ConsoleViewportRow): number {
     for (let index = 0; index < this.itemCount; index++) {
       if (this.#provider.itemElement(index) === row) {
         return index;
@@ -522,7 +519,7 @@ export class ConsoleViewport {
 
   selectedText(): string | null {
     this.#selection.update(this.element.getComponentSelection());
-    return this.#selection.text(index => this.#providerElement(index));
+    return this.#selection.text();
   }
 
   /** Copies the selection with its styles. */
@@ -533,22 +530,26 @@ export class ConsoleViewport {
   }
 
   #onCopy(event: ClipboardEvent): void {
-    if (this.#muteCopyHandler || !this.#selection.update(this.element.getComponentSelection())) {
+    if (this.#muteCopyHandler) {
+      return;
+    }
+    this.#selection.update(this.element.getComponentSelection());
+    if (!this.#selection.range) {
       return;
     }
     event.preventDefault();
-    if (this.#selection.some(index => index < this.firstActiveIndex || index > this.lastActiveIndex)) {
-      void this.#copyRowsOutOfView();
-    } else if (this.#selection.some(index => this.#providerElement(index)?.consoleMessage().type === 'table')) {
+    const [first, last] = this.#selection.range;
+    if (first < this.firstActiveIndex || last > this.lastActiveIndex) {
+      void this.#selection.completeText().then(text => InspectorFrontendHostInstance.copyText(text));
+    } else if (
+      this.renderedItems
+        .slice(first - this.firstActiveIndex, last - this.firstActiveIndex + 1)
+        .some(row => row.consoleMessage().type === 'table')
+    ) {
       this.copyWithStyles();
     } else {
       event.clipboardData?.setData('text/plain', this.selectedText() ?? '');
     }
-  }
-
-  async #copyRowsOutOfView(): Promise<void> {
-    const text = await this.#selection.completeText(index => this.#providerElement(index));
-    await InspectorFrontendHostInstance.copyText(text);
   }
 
   #onDragStart(event: DragEvent): void {

@@ -1,196 +1,247 @@
-import {untruncatedNodeText, untruncatedText} from '#ui/legacy/components/utils/linkText.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {ExportedText, type TextPoint} from '../rows/exportedText.ts';
 import {RowReader} from '../rows/RowReader.ts';
-import type {ConsoleViewport, ConsoleViewportRow} from './ConsoleViewport.ts';
+import type {ConsoleViewport, ConsoleViewportRow, ConsoleViewportSource} from './ConsoleViewport.ts';
 
-/** An end of a selection. It stays valid after its row was removed from the page. */
-interface ViewportSelectionPoint {
-  item: number;
-  node: Node;
-  offset: number;
+/** Invisible, but a selection can only start or end in a text. */
+const GAP_TEXT = '\ufeff'.repeat(3);
+
+/** An end of the selection. It stays valid while its row is not in the page. */
+interface RowPoint {
+  row: ConsoleViewportRow;
+  /** Where the row was last in the list. */
+  index: number;
+  /** The place in the row; null if the row is selected up to its edge. */
+  point: TextPoint | null;
 }
 
-/** The text selection of a viewport, which may include rows that are not in the page. */
+interface SelectedRows {
+  /** In the order of the list. */
+  start: RowPoint;
+  end: RowPoint;
+  /** The user has selected from the end to the start. */
+  isBackward: boolean;
+  /** Nothing is selected, but a selection may be extended from here. */
+  isCursor: boolean;
+}
+
+/**
+ * The text selection of a viewport. The page's own selection can't reach rows that are not in the page, so a point in the
+ * middle of a gap takes the place of an end that is there.
+ */
 export class RowSelection {
   readonly #viewport: ConsoleViewport;
-  #anchor: ViewportSelectionPoint | null = null;
-  #head: ViewportSelectionPoint | null = null;
-  #isBackward = false;
+  readonly #source: ConsoleViewportSource;
+  #selected: SelectedRows | null = null;
+  /** The height in the window to which the user drags the end of the selection; null if no button is pressed. */
+  #draggedTo: number | null = null;
 
-  constructor(viewport: ConsoleViewport) {
+  constructor(viewport: ConsoleViewport, source: ConsoleViewportSource) {
     this.#viewport = viewport;
+    this.#source = source;
+    viewport.topGapElement.textContent = GAP_TEXT;
+    viewport.bottomGapElement.textContent = GAP_TEXT;
+    viewport.contentElement().addEventListener('mousedown', ({button, clientY}) => {
+      this.#draggedTo = button === 0 ? clientY : null;
+    });
+    const dragged = ({buttons, clientY}: MouseEvent) => {
+      this.#draggedTo = this.#draggedTo === null || !buttons ? null : clientY;
+    };
+    addEventListener('mousemove', dragged, {capture: true});
+    addEventListener('mouseup', dragged, {capture: true});
   }
 
-  /** Stores the page's selection. Returns whether it is inside this viewport. */
-  update(selection: Selection | null): boolean {
-    const {element, topGapElement, bottomGapElement, renderedItems, firstActiveIndex, itemCount} = this.#viewport;
-    const range = selection?.rangeCount ? selection.getRangeAt(0) : null;
-    if (!selection || !range || selection.isCollapsed || !element.hasSelection()) {
-      return this.#forget();
-    }
-    const isSelected = (row: ConsoleViewportRow): boolean => range.intersectsNode(row.element());
-    const first = renderedItems.findIndex(isSelected);
-    const last = renderedItems.findLastIndex(isSelected);
-    const reachesTop = this.#viewport.topGapElementActive && range.intersectsNode(topGapElement);
-    const reachesBottom = this.#viewport.bottomGapElementActive && range.intersectsNode(bottomGapElement);
-    if (first === -1 && !reachesTop && !reachesBottom) {
-      return this.#forget();
-    }
-    if (!this.#anchor || !this.#head) {
-      this.#anchor = {item: 0, node: element, offset: 0};
-      this.#head = {item: itemCount - 1, node: element, offset: element.childNodes.length};
-      this.#isBackward = false;
-    }
+  /** The indices of the first and the last selected row; null when no text is selected. */
+  get range(): [first: number, last: number] | null {
+    const selected = this.#selected;
+    return selected && !selected.isCursor ? [selected.start.index, selected.end.index] : null;
+  }
 
-    let [start, end] = this.#ends()!;
-    const isBackward = isBackwardSelection(selection);
-    if (first !== -1) {
-      const newStart = {item: firstActiveIndex + first, node: range.startContainer, offset: range.startOffset};
-      const newEnd = {item: firstActiveIndex + last, node: range.endContainer, offset: range.endOffset};
-      if (reachesTop && reachesBottom) {
-        start = newStart.item < start.item ? newStart : start;
-        end = newEnd.item > end.item ? newEnd : end;
-      } else if (reachesTop) {
-        start = isBackward ? this.#head : this.#anchor;
-        end = newEnd;
-      } else if (reachesBottom) {
-        start = newStart;
-        end = isBackward ? this.#anchor : this.#head;
-      } else {
-        start = newStart;
-        end = newEnd;
+  /** The row in which the keys that extend the selection would start; -1 for none. */
+  get focusIndex(): number {
+    const selected = this.#selected;
+    return selected ? (selected.isBackward ? selected.start : selected.end).index : -1;
+  }
+
+  /** Stores the page's selection. One in a text that is being edited is none of the list. */
+  update(selection: Selection | null): void {
+    this.#locateRows();
+    const isEdited = isEditing() && this.#viewport.contentElement().hasFocus();
+    this.#selected = selection && !isEdited ? this.#read(selection) : null;
+  }
+
+  /** Rows may have moved in the list since. The selection ends with a row that has left it. */
+  #locateRows(): void {
+    const {start, end} = this.#selected ?? {};
+    for (const known of [start, end]) {
+      if (known && this.#source.itemElement(known.index) !== known.row) {
+        known.index = this.#viewport.indexOf(known.row);
       }
     }
-    this.#anchor = isBackward ? end : start;
-    this.#head = isBackward ? start : end;
-    this.#isBackward = isBackward;
-    return true;
+    if (start?.index === -1 || end?.index === -1) {
+      this.#selected = null;
+    }
   }
 
-  #forget(): false {
-    this.#anchor = null;
-    this.#head = null;
-    return false;
-  }
-
-  /** In document order. */
-  #ends(): [start: ViewportSelectionPoint, end: ViewportSelectionPoint] | null {
-    if (!this.#anchor || !this.#head) {
+  #read(selection: Selection): SelectedRows | null {
+    const {topGapElement, bottomGapElement} = this.#viewport;
+    const content = this.#viewport.contentElement();
+    const ends = composedEnds(selection, content);
+    const isInside = (node: Node) =>
+      [topGapElement, content, bottomGapElement].some(element => element.isSelfOrAncestor(node));
+    if (!ends?.some(({node}) => isInside(node)) && !(ends && selection.containsNode(content, true))) {
       return null;
     }
-    return this.#isBackward ? [this.#head, this.#anchor] : [this.#anchor, this.#head];
+    const isBackward = selection.direction === 'backward';
+    const isCursor = ends[0].node === ends[1].node && ends[0].offset === ends[1].offset;
+    const known = this.#selected;
+    // The user may have extended the selection to the other side of its fixed end.
+    const isTurned = known !== null && known.isBackward !== isBackward;
+    const start = this.#rowPointAt(ends[0], true, isTurned ? known.end : known?.start);
+    const end = this.#rowPointAt(ends[1], false, isTurned ? known.start : known?.end);
+    return start && end && start.index <= end.index ? {start, end, isBackward, isCursor} : null;
   }
 
-  /** Restores the page's selection after rows were removed and added. */
-  restore(selection: Selection): void {
-    if (!this.#anchor || !this.#head) {
+  #rowPointAt(point: TextPoint, isStart: boolean, known: RowPoint | undefined): RowPoint | null {
+    const {renderedItems, firstActiveIndex, topGapElement, bottomGapElement} = this.#viewport;
+    const rendered = renderedItems.findIndex(row => row.element().isSelfOrAncestor(point.node));
+    if (rendered !== -1) {
+      return {row: renderedItems[rendered], index: firstActiveIndex + rendered, point};
+    }
+    const isInGap = [topGapElement, bottomGapElement].some(gap => gap.firstChild === point.node);
+    if (known && isInGap && point.offset > 0 && point.offset < GAP_TEXT.length) {
+      return known;
+    }
+    const index = isStart
+      ? this.#countRowsBefore(point, 0)
+      : this.#countRowsBefore(point, this.#viewport.itemCount) - 1;
+    const row = index >= 0 ? this.#source.itemElement(index) : null;
+    return row && {row, index, point: null};
+  }
+
+  /** For a point that is in no row; `outside` for one outside of the list. */
+  #countRowsBefore({node, offset}: TextPoint, outside: number): number {
+    const {renderedItems, firstActiveIndex, lastActiveIndex, itemCount} = this.#viewport;
+    const {topGapElement, bottomGapElement} = this.#viewport;
+    if (topGapElement.isSelfOrAncestor(node)) {
+      return offset ? firstActiveIndex : 0;
+    }
+    if (bottomGapElement.isSelfOrAncestor(node)) {
+      return offset ? itemCount : lastActiveIndex + 1;
+    }
+    if (node === this.#viewport.contentElement()) {
+      const before = [...node.childNodes].slice(0, offset);
+      return firstActiveIndex + renderedItems.filter(row => before.includes(row.element())).length;
+    }
+    return outside;
+  }
+
+  /** Repairs the page's selection after rows were removed and added. */
+  restore(selection: Selection | null): void {
+    this.#locateRows();
+    if (!selection || !this.#selected) {
       return;
     }
-    const anchor = this.#place(this.#anchor, this.#isBackward);
-    const head = this.#place(this.#head, !this.#isBackward);
-    selection.setBaseAndExtent(anchor.node, anchor.offset, head.node, head.offset);
+    const {start, end, isBackward, isCursor} = this.#selected;
+    const places = [this.#place(start, true), this.#place(end, isCursor)];
+    const draggedEnd = isBackward ? 0 : 1;
+    places[draggedEnd] = this.#placeDragged([start, end][draggedEnd].index) ?? places[draggedEnd];
+    const present = composedEnds(selection, this.#viewport.contentElement());
+    if (places.some(({node, offset}, index) => present?.[index].node !== node || present[index].offset !== offset)) {
+      const [anchor, focus] = isBackward ? places.toReversed() : places;
+      selection.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset);
+    }
   }
 
-  #place({item, node, offset}: ViewportSelectionPoint, isLater: boolean): {node: Node; offset: number} {
+  /**
+   * While the user drags beyond the edge of the list, it scrolls, and the selection goes up to that edge. Browsers don't do
+   * that by themselves if the row that they have reached is removed.
+   */
+  #placeDragged(index: number): TextPoint | null {
+    const {element, firstActiveIndex, lastActiveIndex} = this.#viewport;
+    if (this.#draggedTo === null) {
+      return null;
+    }
+    const {top, bottom} = element.getBoundingClientRect();
+    const isBelow = this.#draggedTo >= bottom || index < firstActiveIndex;
+    if (!isBelow && this.#draggedTo > top && index <= lastActiveIndex) {
+      return null;
+    }
+    const row = this.#viewport.renderedElementAt(
+      isBelow ? this.#viewport.lastVisibleIndex() : this.#viewport.firstVisibleIndex(),
+    );
+    return row && {node: row, offset: isBelow ? row.childNodes.length : 0};
+  }
+
+  #place({row, index, point}: RowPoint, isStart: boolean): TextPoint {
     const {firstActiveIndex, lastActiveIndex, topGapElement, bottomGapElement} = this.#viewport;
-    if (item < firstActiveIndex) {
-      return {node: topGapElement, offset: isLater ? 1 : 0};
+    if (index < firstActiveIndex || index > lastActiveIndex) {
+      const gap = index < firstActiveIndex ? topGapElement : bottomGapElement;
+      return {node: gap.firstChild!, offset: isStart ? 1 : 2};
     }
-    if (item > lastActiveIndex) {
-      return {node: bottomGapElement, offset: isLater ? 1 : 0};
-    }
-    return {node, offset};
+    const element = row.element();
+    return point && element.isSelfOrAncestor(point.node)
+      ? point
+      : {node: element, offset: isStart ? 0 : element.childNodes.length};
   }
 
   /** Whether the selection starts or ends in this element. */
   endsIn(element: Element): boolean {
-    return [this.#anchor, this.#head].some(point => point !== null && element.isSelfOrAncestor(point.node));
+    const {start, end} = this.#selected ?? {};
+    return [start, end].some(known => known?.point && element.isSelfOrAncestor(known.point.node));
   }
 
-  some(predicate: (index: number) => boolean): boolean {
-    const ends = this.#ends();
-    for (let index = ends?.[0].item ?? 0; ends && index <= ends[1].item; index++) {
-      if (predicate(index)) {
-        return true;
-      }
-    }
-    return false;
+  #rows(): ConsoleViewportRow[] {
+    const [first, last] = this.range ?? [0, -1];
+    return Array.from({length: last - first + 1}, (_, index) => this.#source.itemElement(first + index)!);
   }
 
-  /** The selected text also of rows that have to be drawn for it. */
-  async completeText(rowAt: (index: number) => ConsoleViewportRow | null): Promise<string | null> {
-    const ends = this.#ends();
-    if (!ends) {
-      return null;
-    }
-    const [start, end] = ends;
-    const rows = Array.from({length: end.item - start.item + 1}, (_, index) => rowAt(start.item + index));
-    return new RowReader().read(
-      rows.filter(row => row !== null),
-      row => {
-        const element = row.element();
-        const hasEnd = [start, end].some(({node}) => element.isSelfOrAncestor(node));
-        return hasEnd ? selectedTextOf(element, start, end) : row.toExportString();
-      },
-    );
+  /** The selected text, with all links in full; null when nothing is selected. */
+  text(): string | null {
+    const texts = this.#rows().map(row => {
+      const text = this.#textOf(row);
+      row.releaseElement();
+      return text;
+    });
+    return texts.length ? texts.join('\n') : null;
   }
 
-  /** The selected text with one line per row and all links in full; null when nothing is selected. */
-  text(rowAt: (index: number) => ConsoleViewportRow | null): string | null {
-    const ends = this.#ends();
-    if (!ends) {
-      return null;
-    }
-    const [start, end] = ends;
-    const texts: string[] = [];
-    for (let index = start.item; index <= end.item; index++) {
-      const row = rowAt(index);
-      texts.push(row ? selectedTextOf(row.element(), start, end) : '');
-      row?.releaseElement();
-    }
-    return texts.join('\n');
+  /** The same, also of rows that have to be drawn for it. */
+  completeText(): Promise<string> {
+    return new RowReader().read(this.#rows(), row => this.#textOf(row));
+  }
+
+  #textOf(row: ConsoleViewportRow): string {
+    const {start, end} = this.#selected!;
+    const from = start.row === row ? start.point : null;
+    const to = end.row === row ? end.point : null;
+    return from || to ? new ExportedText(row.element()).between(from, to) : row.toExportString();
   }
 }
 
-function isBackwardSelection({anchorNode, anchorOffset, focusNode, focusOffset}: Selection): boolean {
-  if (!anchorNode || !focusNode) {
-    return false;
+/** In the order of the page, also if they are in different shadow roots. */
+function composedEnds(selection: Selection, inside: Element): [start: TextPoint, end: TextPoint] | null {
+  if (!selection.rangeCount) {
+    return null;
   }
-  const range = document.createRange();
-  range.setStart(anchorNode, anchorOffset);
-  range.setEnd(focusNode, focusOffset);
-  return range.collapsed;
-}
-
-function selectedTextOf(row: HTMLElement, start: ViewportSelectionPoint, end: ViewportSelectionPoint): string {
-  return untruncatedText(row).slice(
-    row.isSelfOrAncestor(start.node) ? textOffset(row, start) : 0,
-    row.isSelfOrAncestor(end.node) ? textOffset(row, end) : undefined,
-  );
-}
-
-/** The number of characters of the row's text before the point. */
-function textOffset(row: HTMLElement, point: ViewportSelectionPoint): number {
-  let {node, offset} = point;
-  const ownLength = node.textContent?.length ?? 0;
-  if (node.nodeType !== Node.TEXT_NODE) {
-    if (offset < node.childNodes.length) {
-      node = node.childNodes[offset];
-      offset = 0;
-    } else {
-      offset = ownLength;
+  const shadowRoots = new Set<ShadowRoot>();
+  for (let root = inside.getRootNode(); root instanceof ShadowRoot; root = root.host.getRootNode()) {
+    shadowRoots.add(root);
+  }
+  for (;;) {
+    const [range] = selection.getComposedRanges({shadowRoots: [...shadowRoots]});
+    const {startContainer, startOffset, endContainer, endOffset} = range;
+    // An end in an unknown shadow root is given as a point beside its host.
+    const hosts = [startContainer.childNodes[startOffset], endContainer.childNodes[endOffset - 1]];
+    const roots = hosts.flatMap(host => (host instanceof Element && host.shadowRoot) || []);
+    if (roots.every(root => shadowRoots.has(root))) {
+      return [
+        {node: startContainer, offset: startOffset},
+        {node: endContainer, offset: endOffset},
+      ];
+    }
+    for (const root of roots) {
+      shadowRoots.add(root);
     }
   }
-  const texts = new Set(row.childTextNodes());
-  let length = 0;
-  for (let before = row.traverseNextNode(row); before && before !== node; before = before.traverseNextNode(row)) {
-    if (texts.has(before)) {
-      length += untruncatedNodeText(before).length;
-    }
-  }
-  if (offset > 0) {
-    const fullLength = (node instanceof Element ? untruncatedText(node) : untruncatedNodeText(node)).length;
-    // A point inside a shortened link selects all of it.
-    offset = fullLength === ownLength ? offset : fullLength;
-  }
-  return length + offset;
 }

@@ -29,7 +29,7 @@ import {type TokenType, tokenizeMessageText} from '../format/messageTokens.ts';
 import {CurrentConsoleRow} from '../forward/CurrentConsoleRow.ts';
 import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 import {createExplainButton, getExplainActionId, isExplainable, isExplanationOffered} from './createExplainButton.ts';
-import {exportedText} from './exportedText.ts';
+import {exportedText, setExportedText} from './exportedText.ts';
 import {buildMessageAnchor} from './messageAnchor.ts';
 import {RowContext} from './RowContext.ts';
 import type {ResizeListener, SelectableParts} from './SelectableParts.ts';
@@ -489,6 +489,7 @@ export class ConsoleViewMessage {
       this.repeatCountElement.className = 'console-message-repeat-count';
       this.repeatCountElement.type = this.shouldRenderAsWarning() ? 'warning' : bubbleTypeOf(level);
       contentElement.classList.add('repeated-message');
+      setExportedText(this.repeatCountElement, () => '');
     }
     contentElement.before(this.repeatCountElement);
     this.repeatCountElement.textContent = String(this.#repeatCount);
