@@ -38,8 +38,12 @@ function processesWith(folder: string): string[] {
 
 describe.skipIf(!hasDisplay)('on a desktop', () => {
   let display: Display;
-  const start = (env: Record<string, string> = {}) =>
-    startProgram({DISPLAY: display.name, WORKBENCH_BROWSER: findBrowser()!, ...env});
+  const start = async (env: Record<string, string> = {}) => {
+    const program = await startProgram({DISPLAY: display.name, WORKBENCH_BROWSER: findBrowser()!, ...env});
+    // Its folder can't be removed before, and the next test would see its window.
+    onTestFinished(async () => void (await program.stop()));
+    return program;
+  };
   const openWindows = async () =>
     (await display.act('search', '--onlyvisible', '--name', 'Tavrin').catch(() => '')).split('\n').filter(Boolean);
 
@@ -92,14 +96,12 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
     const profile = join(session, 'tavrin-workbench/browser');
     mkdirSync(profile, {recursive: true});
     symlinkSync('name-on-another-network-12345', join(profile, 'SingletonLock'));
-    const program = await start({XDG_CONFIG_HOME: session});
-    onTestFinished(() => void program.stop());
+    await start({XDG_CONFIG_HOME: session});
     await vi.waitFor(async () => expect(await openWindows()).toHaveLength(1), WAIT);
   });
 
   test('a browser that crashes takes no data with it: another window shows them', async () => {
     const program = await start();
-    onTestFinished(() => void program.stop());
     const [window] = await vi.waitFor(async () => {
       const windows = await openWindows();
       expect(windows).toHaveLength(1);
