@@ -1,4 +1,4 @@
-import {mkdtempSync, readFileSync, rmSync, writeFileSync} from 'node:fs';
+import {existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync} from 'node:fs';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {afterAll, beforeAll, describe, expect, onTestFinished, test, vi} from 'vitest';
@@ -51,6 +51,11 @@ class Page {
       throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     }
     return result.value;
+  }
+
+  async setSystemTheme(value: 'light' | 'dark'): Promise<void> {
+    const media = {features: [{name: 'prefers-color-scheme', value}]};
+    await this.#host.browser.send('Emulation.setEmulatedMedia', media, this.#sessionId);
   }
 
   sees(text: string): Promise<void> {
@@ -301,6 +306,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const [main, ...pages] = await Promise.all(
       ['rn_keldra.html', 'environment.html', 'window=2'].map(address => Page.find(host, display, address)),
     );
+    const ownPage = await Page.find(host, display, 'window=1');
+    await ownPage.setSystemTheme('dark');
     await main.evaluate(`localStorage.setItem('ui-theme', '"dark"')`);
     await shell.openWelcome();
     const isDark = `document.documentElement.matches('.theme-with-dark-background')`;
@@ -315,14 +322,17 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await reopened.sees('Tavrin云服调试服务连接凭证');
     expect(await reopened.evaluate(isDark)).toBe(true);
 
-    const ownPage = await Page.find(host, display, 'window=1');
     expect(await ownPage.evaluate(`localStorage.getItem('theme')`), 'for the next start').toBe('dark');
+    const startsDark = () => existsSync(join(host.userDataDir, 'browser/starts-dark'));
+    expect(startsDark()).toBe(true);
+    await ownPage.setSystemTheme('light');
     await main.evaluate(`localStorage.setItem('ui-theme', '"systemPreferred"')`);
     await shell.openWelcome();
     for (const page of [main, ownPage, reopened]) {
       await vi.waitFor(async () => expect(await page.evaluate(isDark)).toBe(false), WAIT);
     }
     expect(await ownPage.evaluate(`localStorage.getItem('theme')`)).toBeNull();
+    expect(startsDark()).toBe(false);
   });
 
   test('a window that is larger than the screen fills it, so that all of it can be reached', async () => {

@@ -11,7 +11,8 @@ import {settings} from '../settings.ts';
 import {FeedUpdateClient} from '../updater/FeedUpdateClient.ts';
 import {BrowserProcess} from './BrowserProcess.ts';
 import {BrowserWindow} from './BrowserWindow.ts';
-import {Downloads, downloadsFolder, hideDownloadList} from './Downloads.ts';
+import {preparePreferences, setStartsDark} from './browserPreferences.ts';
+import {Downloads, downloadsFolder} from './Downloads.ts';
 import {openInDefaultBrowser, proxyArguments, systemProxy} from './desktop.ts';
 import {removeStaleLock} from './removeStaleLock.ts';
 import type {
@@ -250,6 +251,10 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     }
   }
 
+  mainThemeChanged(startsDark: boolean): void {
+    setStartsDark(this.#sessionDir, startsDark);
+  }
+
   get browser(): BrowserProcess {
     return this.#browser!;
   }
@@ -274,7 +279,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
   async #start(executable: string, args: string[]): Promise<void> {
     const {port} = this.#pages!.address() as AddressInfo;
     const addresses = Object.values(networkInterfaces()).flatMap(entries => entries?.map(({address}) => address) ?? []);
-    const [proxy] = await Promise.all([systemProxy(), hideDownloadList(this.#sessionDir)]);
+    const [proxy] = await Promise.all([systemProxy(), preparePreferences(this.#sessionDir)]);
     removeStaleLock(this.#sessionDir);
     const browser = new BrowserProcess(
       executable,

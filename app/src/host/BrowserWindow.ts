@@ -29,6 +29,7 @@ export interface WindowOwner {
   chooseItem(window: BrowserWindow, id: number): void;
   openExternal(url: string): Promise<void>;
   windowCrashed(): void;
+  mainThemeChanged(startsDark: boolean): void;
 }
 
 interface Bounds {
@@ -415,6 +416,9 @@ export class BrowserWindow
       case 'dark':
         this.#isDark = message.isDark;
         this.#tellWindow({...message, isMainTheme: !this.#options.parent});
+        if (!this.#options.parent) {
+          this.#owner.mainThemeChanged(message.isDark && message.isChosen);
+        }
         this.emit('theme-changed');
         break;
       default:

@@ -1,6 +1,6 @@
-import {mkdir, open, readFile, rename, rm, writeFile} from 'node:fs/promises';
+import {open, readFile, rename, rm} from 'node:fs/promises';
 import {homedir} from 'node:os';
-import {dirname, join, parse} from 'node:path';
+import {join, parse} from 'node:path';
 import type {MessageBoxOptions} from './ShellHost.ts';
 
 /**
@@ -70,22 +70,4 @@ export async function downloadsFolder(): Promise<string> {
   const notes = join(process.env['XDG_CONFIG_HOME'] || join(home, '.config'), 'user-dirs.dirs');
   const noted = /^XDG_DOWNLOAD_DIR="(.+)"/m.exec(await readFile(notes, 'utf8').catch(() => ''))?.[1];
   return noted?.replace(/^\$HOME/, () => home) ?? join(home, 'Downloads');
-}
-
-/**
- * Turns off the list that the browser opens after a download. In a window without a toolbar it is an empty box over the
- * first tab. Call this only while the browser isn't running.
- */
-export async function hideDownloadList(sessionDir: string): Promise<void> {
-  const file = join(sessionDir, 'Default', 'Preferences');
-  try {
-    const preferences = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'));
-    if (preferences.download_bubble?.partial_view_enabled !== false) {
-      preferences.download_bubble = {...preferences.download_bubble, partial_view_enabled: false};
-      await mkdir(dirname(file), {recursive: true, mode: 0o700});
-      await writeFile(file, JSON.stringify(preferences), {mode: 0o600});
-    }
-  } catch (error) {
-    console.warn("[desktop] unable to change the browser's preferences", error);
-  }
 }

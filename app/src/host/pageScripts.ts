@@ -174,15 +174,18 @@ export function watchPage(binding: string, isMac: boolean): void {
   let scheme = '';
   const lookAtColours = () => {
     const {colorScheme} = getComputedStyle(document.documentElement);
-    if (colorScheme !== scheme && /^(light|dark)$/.test(colorScheme)) {
-      scheme = colorScheme;
-      tell({type: 'dark', isDark: scheme === 'dark'});
+    const isChosen = document.documentElement.hasAttribute('data-chosen-theme');
+    if (`${colorScheme} ${isChosen}` !== scheme && /^(light|dark)$/.test(colorScheme)) {
+      scheme = `${colorScheme} ${isChosen}`;
+      tell({type: 'dark', isDark: colorScheme === 'dark', isChosen});
     }
   };
   document.addEventListener('DOMContentLoaded', () => {
     lookAtTitle();
     new MutationObserver(lookAtTitle).observe(document.head, {childList: true, characterData: true, subtree: true});
-    new MutationObserver(lookAtColours).observe(document.documentElement, {attributeFilter: ['class']});
+    new MutationObserver(lookAtColours).observe(document.documentElement, {
+      attributeFilter: ['class', 'data-chosen-theme'],
+    });
   });
   addEventListener('load', lookAtColours);
 }

@@ -32,7 +32,7 @@ export type ToWindow =
   | {type: 'menus'; menus: DrawnMenu[]}
   | {type: 'title'; title: string}
   | {type: 'background'; color: string}
-  | {type: 'dark'; isDark: boolean; isMainTheme: boolean}
+  | {type: 'dark'; isDark: boolean; isChosen: boolean; isMainTheme: boolean}
   /** A key that the page in the frame didn't use, or any key while a menu is open. */
   | {type: 'key'; key: Key}
   /** The page in the frame has lost the focus, maybe to another window. */
@@ -51,7 +51,8 @@ export type FromWindow =
 /** Messages of `watchPage` about the page in the frame. */
 export type FromPage =
   | {type: 'title'; title: string}
-  | {type: 'dark'; isDark: boolean}
+  /** The theme is either chosen by the user or that of the system. */
+  | {type: 'dark'; isDark: boolean; isChosen: boolean}
   | {type: 'key'; key: Key}
   | {type: 'blur'}
   | {type: 'open'; url: string};

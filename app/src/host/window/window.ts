@@ -1,4 +1,4 @@
-import {isSystemDark, setDark} from '../../colours.ts';
+import {setDark} from '../../colours.ts';
 import {MenuBar} from './MenuBar.ts';
 import {focusMessageBox, showMessageBox} from './messageBox.ts';
 import type {FromWindow, Key, ToWindow} from './messages.ts';
@@ -11,7 +11,7 @@ const globals = globalThis as typeof globalThis & {
 };
 const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3];
 const RESIZE_SETTLED_MS = 250;
-/** Where the theme of the main window's page is stored while it isn't the system's. `window.html` reads it. */
+/** Where the theme is stored that the user has chosen for the main window's page. `window.html` reads it. */
 const THEME = 'theme';
 
 const page = document.querySelector('iframe')!;
@@ -22,11 +22,11 @@ function tell(message: FromWindow): void {
 }
 
 /** For the next start, when this window is shown before its page. */
-function rememberTheme(isDark: boolean): void {
-  if (isDark === isSystemDark()) {
-    localStorage.removeItem(THEME);
-  } else {
+function rememberTheme(isDark: boolean, isChosen: boolean): void {
+  if (isChosen) {
     localStorage.setItem(THEME, isDark ? 'dark' : 'light');
+  } else {
+    localStorage.removeItem(THEME);
   }
 }
 
@@ -51,7 +51,7 @@ globals.receive = message => {
     case 'dark':
       setDark(message.isDark);
       if (message.isMainTheme) {
-        rememberTheme(message.isDark);
+        rememberTheme(message.isDark, message.isChosen);
       }
       break;
     case 'key':

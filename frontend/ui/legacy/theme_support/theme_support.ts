@@ -138,6 +138,8 @@ export class ThemeSupport extends EventTarget {
     const followsSystem = this.#setting.get() === 'systemPreferred' || this.#forcedColors.matches;
     this.#themeName = followsSystem ? systemTheme : this.#setting.get();
     document.documentElement.classList.toggle('theme-with-dark-background', this.#themeName === 'dark');
+    // Tells the desktop program that the next start has the same theme, whatever the system's is then.
+    document.documentElement.toggleAttribute('data-chosen-theme', !followsSystem);
     document.documentElement.classList.add('baseline-grayscale');
     ThemeSupport.clearThemeCache();
     this.dispatchEvent(new ThemeChangeEvent());
