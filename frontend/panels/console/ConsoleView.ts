@@ -30,7 +30,7 @@ import {ConsoleSidebar} from './filter/ConsoleSidebar.ts';
 import {ConsoleViewFilter} from './filter/ConsoleViewFilter.ts';
 import {ConsoleSearch} from './list/ConsoleSearch.ts';
 import {ConsoleViewport, type ConsoleViewportSource} from './list/ConsoleViewport.ts';
-import {MessageList, type MessageListOwner} from './list/MessageList.ts';
+import {isCommandOrResult, MessageList, type MessageListOwner} from './list/MessageList.ts';
 import {NextDrawing} from './list/NextDrawing.ts';
 import {RowVisibility} from './list/RowVisibility.ts';
 import type {ConsolePrompt} from './prompt/ConsolePrompt.ts';
@@ -318,6 +318,9 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
       this.#list.appendMessageToEnd(row);
     } else {
       this.#needsFullUpdate = true;
+    }
+    if (isCommandOrResult(message)) {
+      this.#nextDrawing.hurry();
     }
     this.#nextDrawing.rowAdded();
   }

@@ -37,6 +37,8 @@ export class WarningErrorCounter implements ToolbarItemProvider {
   readonly consoleCounter = new IconButton();
   readonly issueCounter = new IssueCounter();
   readonly throttler = new Throttler(100);
+  /** All numbers that are shown, as text. */
+  #shownCounts = '';
 
   constructor() {
     const element = document.createElement('div');
@@ -58,6 +60,7 @@ export class WarningErrorCounter implements ToolbarItemProvider {
       },
     };
     createShadowRootWithCoreStyles(element, {cssFile: styles}).append(this.consoleCounter, this.issueCounter);
+    new ResizeObserver(() => InspectorView.instance().toolbarItemResized()).observe(element);
 
     const targetManager = TargetManager.instance();
     targetManager.addModelListener(ConsoleModel, 'ConsoleCleared', this.update, this);
@@ -94,10 +97,16 @@ export class WarningErrorCounter implements ToolbarItemProvider {
     const errors = ConsoleModel.allErrors();
     const warnings = ConsoleModel.allWarnings();
     const issues = IssuesManager.instance().numberOfIssues();
+    const enumeration = getIssueCountsEnumeration(IssuesManager.instance());
+    const counts = [errors, warnings, enumeration].join();
+    // Most messages change no number.
+    if (counts === this.#shownCounts) {
+      return;
+    }
+    this.#shownCounts = counts;
     this.#updateConsoleCounter(errors, warnings);
-    this.#updateIssueCounter(issues);
+    this.#updateIssueCounter(issues, enumeration);
     this.toolbarItem.setVisible(errors + warnings + issues > 0);
-    InspectorView.instance().toolbarItemResized();
   }
 
   #updateConsoleCounter(errors: number, warnings: number): void {
@@ -119,8 +128,7 @@ export class WarningErrorCounter implements ToolbarItemProvider {
     this.consoleCounter.classList.toggle('hidden', !(errors || warnings));
   }
 
-  #updateIssueCounter(issues: number): void {
-    const enumeration = getIssueCountsEnumeration(IssuesManager.instance());
+  #updateIssueCounter(issues: number, enumeration: string): void {
     const accessibleName = `${i18nString(UIStrings.openIssuesToView, {n: issues})} ${enumeration}`;
     this.issueCounter.data = {...this.issueCounter.data, accessibleName};
     Tooltip.install(this.issueCounter, accessibleName);

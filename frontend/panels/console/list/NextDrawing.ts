@@ -5,6 +5,11 @@ const FLOOD_INTERVAL = 250;
 /** After each drawing, handling messages gets this many times as long as drawing took, up to `LONGEST_PAUSE`. */
 const TIME_FOR_MESSAGES = 2;
 const LONGEST_PAUSE = 500;
+/**
+ * Entries often come in small groups, such as a call and the answer to its request. This long after a drawing, in
+ * milliseconds, they are collected for the next one. Most of what a drawing costs doesn't depend on how many rows it adds.
+ */
+const SHORTEST_PAUSE = 50;
 
 /**
  * Combines many changes of the list into one drawing. This is the next frame, or later if drawing would delay the messages
@@ -13,6 +18,7 @@ const LONGEST_PAUSE = 500;
 export class NextDrawing {
   readonly #draw: (rowsRushBy: boolean) => void;
   #frame = 0;
+  #timer = 0;
   /** The rows that were added since the last drawing, and how many these were one frame ago. */
   #newRows = 0;
   #formerNewRows = 0;
@@ -45,7 +51,22 @@ export class NextDrawing {
 
   rowAdded(): void {
     this.#newRows++;
-    this.schedule();
+    const pause = this.#drawnAt + SHORTEST_PAUSE - performance.now();
+    if (pause <= 0 || this.#isHeld) {
+      this.schedule();
+    } else if (!this.#frame) {
+      this.#timer ||= window.setTimeout(() => {
+        this.#timer = 0;
+        if (this.#newRows) {
+          this.schedule();
+        }
+      }, pause);
+    }
+  }
+
+  /** The user waits for the next row. */
+  hurry(): void {
+    this.#drawnAt = Number.NEGATIVE_INFINITY;
   }
 
   schedule(): void {
