@@ -110,9 +110,13 @@ test('"all" overrides every earlier declaration but those that it does not set',
     body { color: red; --own: 1px }
     p { order: 1; margin: 2px; top: 3px !important; --x: 4px }
     p { left: 5px; all: unset; width: 6px }
-    #strong { all: initial !important; height: 7px; bottom: 8px !important }</style><p id="plain"></p><p id="strong"></p>`);
+    #strong { all: initial !important; height: 7px; bottom: 8px !important }</style><p id="plain"></p><p id="strong"></p>
+    <style>@layer { i { order: 2; top: 3px } } i { left: 1px } #page { all: revert } #layer { all: revert-layer }</style>
+    <i id="page"></i><i id="layer"></i>`);
   expect(await activeOf('plain')).toEqual(['all', 'width', 'top', '--x', 'unicode-bidi', 'color', '--own']);
   expect(await activeOf('strong')).toEqual(['all', 'bottom', '--x', 'unicode-bidi', '--own']);
+  expect(await activeOf('page')).toEqual(['all', 'font-style', 'color', '--own']);
+  expect(await activeOf('layer')).toEqual(['all', 'order', 'top', 'font-style', 'color', '--own']);
 });
 
 test('the active declaration gives the value that the page computes', async () => {

@@ -55,6 +55,20 @@ export function isSetByAll(name: string): boolean {
   return !/^(--.*|all|direction|unicode-bidi)$/s.test(name);
 }
 
+/** Whether `all` replaces an earlier declaration. With `revert` and `revert-layer` it goes back to some of them. */
+function replaces(all: CSSProperty, earlier: CSSProperty): boolean {
+  const value = all.valueWithoutImportant();
+  const [rule, other] = [all.ownerStyle.parentRule, earlier.ownerStyle.parentRule];
+  if (value === 'revert') {
+    return !other?.isUserAgent();
+  }
+  const isElsewhere =
+    rule instanceof CSSStyleRule &&
+    other instanceof CSSStyleRule &&
+    (rule.origin !== other.origin || !inSameLayer(rule, other));
+  return value !== 'revert-layer' || !isElsewhere;
+}
+
 /** The styles of one node, by descending precedence. Computes which of their declarations are active. */
 export class NodeStylesCascade {
   readonly #owner: Owner;
@@ -123,7 +137,7 @@ export class NodeStylesCascade {
       this.propertiesState.set(holder, 'Overloaded');
     }
     for (const [name, other] of key === 'all' ? this.activeProperties : []) {
-      if (isSetByAll(name) && !withstands(other, property)) {
+      if (isSetByAll(name) && replaces(property, other) && !withstands(other, property)) {
         this.propertiesState.set(other, 'Overloaded');
         this.activeProperties.delete(name);
       }
