@@ -117,6 +117,8 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
     this.#heightSetting,
     this.#pixelRatioSetting,
     this.#uaSetting,
+    // Last, because choosing a device fits it into the window.
+    this.#scaleSetting,
   ] as Array<Setting<unknown>>;
   readonly #controlsSetting = Settings.instance().createSetting<boolean>(
     'emulation.toolbar-controls-enabled',
