@@ -23,6 +23,7 @@ import {type Target, Type} from '#core/sdk/target/Target.ts';
 import type {CallFrame} from './CallFrame.ts';
 import {DebuggerDispatcher} from './DebuggerDispatcher.ts';
 import {DebuggerPausedDetails} from './DebuggerPausedDetails.ts';
+import {isPauseEnd, PAUSE_END_SCRIPT} from './inspectorScripts.ts';
 import {BreakLocation, Location, type LocationRange, mergeLocationRanges} from './Location.ts';
 import {Script} from './Script.ts';
 import {selectSymbolSource} from './selectSymbolSource.ts';
@@ -361,8 +362,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   /** No command takes back a pause that is still to come, so it gets a statement to stop at. */
   async #withdrawPause(): Promise<void> {
     this.#nextStop = 'unwanted';
-    // Not marked as the inspector's: a pause would outlast such a script.
-    const answer = await this.target().runtimeAgent().invoke_evaluate({expression: '0'});
+    const answer = await this.target().runtimeAgent().invoke_evaluate({expression: PAUSE_END_SCRIPT});
     if (this.#nextStop === 'unwanted' && !answer.getError()) {
       this.#nextStop = null;
     }
@@ -380,8 +380,15 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   async #isUnwanted({callFrames, reason, data, hitBreakpoints}: Protocol.Debugger.PausedEvent): Promise<boolean> {
     const nextStop = this.#nextStop;
     this.#nextStop = null;
+    if (isPauseEnd(callFrames[0]?.url ?? '')) {
+      return true;
+    }
     const reasons = reason === 'ambiguous' ? (data?.reasons as Array<{reason: string}>) : [{reason}];
-    if (nextStop !== 'unwanted' || hitBreakpoints?.length || reasons.some(({reason}) => reason !== 'other')) {
+    if (
+      nextStop !== 'unwanted' ||
+      hitBreakpoints?.length ||
+      reasons.some(({reason}) => !['other', 'step'].includes(reason))
+    ) {
       return false;
     }
     const {scriptId, lineNumber, columnNumber = 0} = callFrames[0].location;
