@@ -189,3 +189,13 @@ test('a frame that could not be reached leads to its request', async () => {
   await page.getByRole('button', {name: 'Click to open in Network panel'}).click();
   await page.locator('td.name-column', {hasText: 'shelf'}).waitFor();
 });
+
+test('a view whose files can not be read says so, and can be loaded later', async () => {
+  const {page, select} = await openApplicationPanel(workbench);
+  await page.route('**/ServiceWorkersView*', route => route.abort());
+  await select('Service workers');
+  await page.getByText('Could not load Service workers').waitFor();
+  await page.unroute('**/ServiceWorkersView*');
+  await page.getByRole('button', {name: 'Try again'}).click();
+  await page.getByText('Bypass for network').waitFor();
+});

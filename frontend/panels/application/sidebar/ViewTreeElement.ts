@@ -1,4 +1,5 @@
 import {userMetrics} from '#core/host/UserMetrics.ts';
+import {createFailedView} from '#ui/legacy/views/ViewMaterializer.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {type SidebarHost, SidebarItemTreeElement} from './SidebarItemTreeElement.ts';
 
@@ -28,7 +29,11 @@ export class ViewTreeElement extends SidebarItemTreeElement {
   }
 
   protected override showContent(): void {
-    this.#view ??= this.#node.loadView();
+    this.#view ??= this.#node.loadView().catch(error => {
+      console.error(`Could not load the view '${this.#node.title}'`, error);
+      this.#view = undefined;
+      return createFailedView(this.#node.title, () => this.showContent());
+    });
     void this.resourcesPanel.scheduleShowView(this.#view);
     if (this.#node.panelName) {
       userMetrics.panelShown(this.#node.panelName);

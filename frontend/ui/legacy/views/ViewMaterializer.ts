@@ -76,14 +76,10 @@ export class ViewMaterializer {
     if (this.#failure) {
       return;
     }
-    const failure = new EmptyWidget(
-      i18nString(UIStrings.viewNotLoaded, {PH1: this.#view.title()}),
-      i18nString(UIStrings.filesMissing),
+    const failure = createFailedView(
+      this.#view.title(),
+      () => void this.materialize().catch(error => reportFailedView(this.#view, error)),
     );
-    const tryAgain = () => void this.materialize().catch(error => reportFailedView(this.#view, error));
-    const button = createTextButton(i18nString(UIStrings.tryAgain), tryAgain, {jslogContext: 'try-again'});
-    failure.contentElement.append(button);
-    failure.setDefaultFocusedElement(button);
     failure.show(this.#container.element);
     this.#failure = failure;
   }
@@ -107,6 +103,18 @@ export class ViewMaterializer {
     };
     await Promise.all([loadToolbar(), loadWidget()]);
   }
+}
+
+/** Stands in for a view whose files could not be read. */
+export function createFailedView(title: string, tryAgain: () => void): Widget {
+  const failure = new EmptyWidget(
+    i18nString(UIStrings.viewNotLoaded, {PH1: title}),
+    i18nString(UIStrings.filesMissing),
+  );
+  const button = createTextButton(i18nString(UIStrings.tryAgain), tryAgain, {jslogContext: 'try-again'});
+  failure.contentElement.append(button);
+  failure.setDefaultFocusedElement(button);
+  return failure;
 }
 
 export function reportFailedView(view: View, error: unknown): void {
