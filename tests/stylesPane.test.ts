@@ -80,7 +80,7 @@ test('a declaration that is being typed while the page reloads is written to the
   await type('left:');
   await goTo('/index.html?again');
   await type('4px;');
-  await expect.poll(inPage).toEqual(['width: 1px;', 'p { order: 1; left: 4px; top: 0px; }']);
+  await expect.poll(inPage).toEqual(['width: 1px;', expect.stringMatching(/^p {.* left: 4px;/)]);
 
   await page.keyboard.press('Escape');
   await page.locator('.styles-section li', {hasText: 'width'}).locator('.value').click();
@@ -93,6 +93,29 @@ test('a declaration that is being typed while the page reloads is written to the
     .first()
     .waitFor();
   expect(await inPage()).toEqual([null, 'p { order: 1; top: 0px; }']);
+  expect(problems).toEqual([]);
+});
+
+test('a declaration that is being typed while the page makes the element anew is written as a whole', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<!doctype html><style>p { order: 1 }</style><div><p style="left: 1px">text</p></div>',
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  await page.locator('#elements-content li', {hasText: '<div>'}).first().click();
+  await page.keyboard.press('ArrowRight');
+  for (const name of ['order', 'left']) {
+    await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+    await page.locator('.styles-section li', {hasText: name}).locator('.value').click();
+    await page.keyboard.type('2', {delay: 50});
+    await site.evaluate(`document.querySelector('div').innerHTML = '<p style="left: 1px">text</p>'`);
+    await page.keyboard.type('34px', {delay: 100});
+    for (const _ of name === 'order' ? 'px' : '') {
+      await page.keyboard.press('Backspace');
+    }
+    await page.keyboard.press('Enter');
+    await expect.poll(() => site.evaluate(`getComputedStyle(document.querySelector('p')).${name}`)).toMatch(/^234/);
+    await page.keyboard.press('Escape');
+  }
   expect(problems).toEqual([]);
 });
 

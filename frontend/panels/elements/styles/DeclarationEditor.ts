@@ -173,7 +173,7 @@ export class DeclarationEditor {
       void this.#commit('forward');
       return;
     }
-    if (row.parentPane().isOutdated()) {
+    if (row.isOutdated()) {
       return;
     }
     const typed = this.#prompt.textWithCurrentSuggestion();
@@ -238,8 +238,8 @@ export class DeclarationEditor {
     if (!this.#end()) {
       return;
     }
-    const pane = this.#row.parentPane();
-    const container = pane.isOutdated() ? pane.contentElement : this.#row.section().element;
+    const row = this.#row;
+    const container = row.isOutdated() ? row.parentPane().contentElement : row.section().element;
     const replayKeys = direction ? holdKeys(container) : null;
     await this.#writeAndMove(text.trim(), direction, isPasted).finally(replayKeys);
   }
@@ -263,8 +263,8 @@ export class DeclarationEditor {
       return;
     }
 
-    if (pane.isOutdated()) {
-      const successor = await row.findInNewDocument();
+    if (row.isOutdated()) {
+      const successor = await row.findSuccessor();
       if (successor) {
         await new DeclarationEditor(successor, isName).#commit(direction, input, isPasted);
       }

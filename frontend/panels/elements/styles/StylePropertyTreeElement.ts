@@ -497,12 +497,24 @@ export class StylePropertyTreeElement extends TreeElement {
     });
   }
 
-  /** After a reload, the row of the same declaration. If its rule hasn't got it, a new row with what was typed so far. */
-  async findInNewDocument(): Promise<StylePropertyTreeElement | undefined> {
+  /** Whether the page no longer has the style, because it has reloaded or made the element anew. */
+  isOutdated(): boolean {
+    const {ownerStyle: style} = this.property;
+    const matchedStyles = this.matchedStyles();
+    if (matchedStyles.node().isRegistered()) {
+      return false;
+    }
+    return style.type === 'Inline'
+      ? !matchedStyles.nodeForStyle(style)?.isRegistered()
+      : !style.cssModel().styleSheetHeaderForId(style.styleSheetId!);
+  }
+
+  /** The same declaration in the new page or element. If its rule hasn't got it, a new row with what was typed so far. */
+  async findSuccessor(): Promise<StylePropertyTreeElement | undefined> {
     const {name} = this.property;
     const typed = [this.nameElement, this.valueElement].map(({textContent}) => textContent);
     const index = this.#section.rows().indexOf(this);
-    const section = await this.parentPane().findInNewDocument(this.#section);
+    const section = await this.parentPane().findSuccessor(this.#section);
     const rows = section?.rows() ?? [];
     const same = this.newProperty ? undefined : [rows[index], ...rows].find(each => each?.property.name === name);
     const row = same ?? section?.addNewBlankProperty(Math.min(index, rows.length));

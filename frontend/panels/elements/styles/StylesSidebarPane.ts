@@ -116,6 +116,8 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   readonly #staleSections = new Set<StylePropertiesSection>();
 
   #context: SectionContext | null = null;
+  /** Where the node was in the document when its styles were shown. */
+  #nodePath = '';
   #blocks: SectionBlock[] = [];
   /** Creates the sections below the visible part. */
   #remainingSections: IdleCallbackManager | null = null;
@@ -296,15 +298,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     return true;
   }
 
-  /** Whether the page has reloaded since it described these styles. They are still shown while a declaration is typed. */
-  isOutdated(): boolean {
-    const document = this.#context?.matchedStyles.node().ownerDocument;
-    return Boolean(document && document.domModel().nodeForId(document.id) !== document);
-  }
-
-  /** The section that shows the same rule of the same element again after a reload; undefined if that can't be told. */
-  async findInNewDocument(section: StylePropertiesSection): Promise<StylePropertiesSection | undefined> {
-    const path = section.matchedStyles.node().path();
+  /** Where the page shows the same rule of the same element again, after a reload; undefined if that can't be told. */
+  async findSuccessor(section: StylePropertiesSection): Promise<StylePropertiesSection | undefined> {
+    const path = this.#nodePath;
     const findAlike = (): StylePropertiesSection[] =>
       this.allSections().filter(each => each.editable && each.headerText() === section.headerText());
     const before = findAlike();
@@ -313,8 +309,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       await this.once('StylesUpdateCompleted');
     }
     const after = findAlike();
-    const isSameNode = this.#context.matchedStyles.node().path() === path;
-    return isSameNode && after.length === before.length ? after[before.indexOf(section)] : undefined;
+    return path === this.#nodePath && after.length === before.length ? after[before.indexOf(section)] : undefined;
   }
 
   #isBusy(): boolean {
@@ -350,7 +345,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.#version++;
     this.hideAllPopovers();
     const field = this.#isEditingStyle && this.#container.hasFocus() ? deepActiveElement(document) : null;
-    if (field?.closest('.style-properties') && this.isOutdated()) {
+    const isNodeGone = this.#context?.matchedStyles.node().isRegistered() === false;
+    if (isNodeGone && field?.closest('.style-properties')) {
+      // The page has reloaded or made the element anew, and not the user selected another one. He can type on.
       this.rebuildWhenIdle();
       return;
     }
@@ -544,6 +541,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.#staleSections.clear();
     this.linkifier.reset();
     this.#context = context;
+    this.#nodePath = context?.matchedStyles.node().path() ?? '';
     this.#attributesShown = selectorAttributes(context?.matchedStyles.node());
     const plan = context ? planSections(context) : {blocks: [], sections: [], hasLayers: false};
     this.#blocks = plan.blocks;
