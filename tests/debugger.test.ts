@@ -442,17 +442,21 @@ test('a worker pauses as a thread of its own, and waits its turn while the page 
 });
 
 test.each(['reloaded', 'closed'])('a page keeps its breakpoints if the inspector is %s before a pause', async end => {
-  const {page, target, user} = await debug('page', {'main.js': 'globalThis.runs = 1;\ndebugger;'}, 'main.js');
+  const {page, target} = await debug('page', {'main.js': 'globalThis.runs = 1;\ndebugger;'}, 'main.js');
   await page.keyboard.press('F8');
   await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
-  let next = user;
+  let nextPage = page;
   if (end === 'reloaded') {
     await page.reload();
     await started(page);
   } else {
     await page.close();
-    next = debuggerUser((await workbench.open('rorezuvu_app', target, {panel: 'sources'})).page);
+    nextPage = (await workbench.open('rorezuvu_app', target, {panel: 'sources'})).page;
   }
+  const next = debuggerUser(nextPage);
+  // It has sent its first commands to the page.
+  await next.evaluate('runs + 1');
+  await next.sees(nextPage.locator('.console-user-command-result')).toEqual(['2']);
   void target.send('Page.reload').catch(() => {});
   await next.standsAt(/debugger/);
 });
