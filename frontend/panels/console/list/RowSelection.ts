@@ -229,7 +229,10 @@ function composedEnds(selection: Selection, inside: Element): [start: TextPoint,
     shadowRoots.add(root);
   }
   for (;;) {
-    const [range] = selection.getComposedRanges({shadowRoots: [...shadowRoots]});
+    // Browsers of 2024 don't have this yet. There, an end inside of an object counts as one beside it.
+    const range = (selection as Partial<Selection>).getComposedRanges
+      ? selection.getComposedRanges({shadowRoots: [...shadowRoots]})[0]
+      : selection.getRangeAt(0);
     const {startContainer, startOffset, endContainer, endOffset} = range;
     // An end in an unknown shadow root is given as a point beside its host.
     const hosts = [startContainer.childNodes[startOffset], endContainer.childNodes[endOffset - 1]];
