@@ -93,6 +93,12 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   readonly #timestampsSetting = moduleSetting<boolean>('console-timestamps-enabled');
 
   readonly #onMessageResized = (event: EventTargetEvent<TreeElement>): void => void this.onMessageResized(event);
+  /** One function for all rows, since there may be a million. */
+  readonly #onTextCompleted = (row: ConsoleViewMessage): void => {
+    this.#visibility.update(row);
+    this.#needsFullUpdate = true;
+    this.#nextDrawing.schedule();
+  };
   #isSidebarOpen = false;
   #pendingSidebarMessages: ConsoleViewMessage[] = [];
   #needsFullUpdate = false;
@@ -294,11 +300,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
 
   addConsoleMessage(message: ConsoleMessage): void {
     const row = this.createViewMessage(message);
-    row.onTextCompleted = () => {
-      this.#visibility.update(row);
-      this.#needsFullUpdate = true;
-      this.#nextDrawing.schedule();
-    };
+    row.onTextCompleted = this.#onTextCompleted;
     const belongsAtEnd = this.#list.add(row);
     if (message.type === FrontendMessageType.Command) {
       void this.prompt.pushHistoryItem(message.messageText);

@@ -290,8 +290,9 @@ export class ConsoleViewport {
     this.#selection.restore(selection);
     if (this.#stickToBottom) {
       this.element.scrollTop = FAR_DOWN;
-      if (this.rowsRushBy && this.#contentElement.offsetHeight < this.visibleHeight()) {
-        this.rowsRushBy = false;
+      const isFilled = this.#contentElement.offsetHeight >= this.visibleHeight();
+      if (!isFilled && this.firstActiveIndex > 0 && this.renderedItems.length < rowsInWindow) {
+        // These rows are lower than the previous ones, so the next estimate is higher.
         this.#renderWindow(shownRows);
       }
     } else {
@@ -299,10 +300,10 @@ export class ConsoleViewport {
     }
   }
 
-  /** The number of rows that fill the viewport, if they are about as high as the previous ones. */
+  /** The number of rows that fill the viewport, if they are as high as the previous ones on average. */
   #estimateRowsInView(): number {
     const averageHeight = this.#contentElement.offsetHeight / this.renderedItems.length;
-    return Math.ceil((this.visibleHeight() * 1.25) / (averageHeight || this.#provider.minimumRowHeight()));
+    return Math.ceil(this.visibleHeight() / (averageHeight || this.#provider.minimumRowHeight())) + 1;
   }
 
   /** The visible rows, with the edited one first; none while the list sticks to its end. */

@@ -68,6 +68,9 @@ export const defaultConsoleRowHeight = 23;
 /** The context of the notice that the setting kept the log from being cleared. */
 const PREVENTED_CLEAR = 'keldra_preserve_log_rec';
 
+/** Shared, since there may be a million rows. */
+const NO_MARKERS: readonly HTMLElement[] = [];
+
 interface Highlighting {
   nodes: Element[];
   changes: DomChange[];
@@ -108,14 +111,14 @@ export class ConsoleViewMessage {
   /** The elements show another text in its place, such as the beginning of it. */
   #isShownOtherwise = false;
   /** Called when a text that was searched has got longer, because the runtime has told more of it. */
-  onTextCompleted: (() => void) | null = null;
+  onTextCompleted: ((row: ConsoleViewMessage) => void) | null = null;
   #awaitsText = false;
   /** The text of the link, which may name another file than the message. */
   #anchorText = '';
 
   #repeatCount = 1;
   #closeGroupDecorationCount = 0;
-  #nestingLevelMarkers: HTMLElement[] = [];
+  #nestingLevelMarkers: readonly HTMLElement[] = NO_MARKERS;
   #consoleGroup: ConsoleGroupViewMessage | null = null;
   #inSimilarGroup = false;
   #lastInSimilarGroup = false;
@@ -213,7 +216,7 @@ export class ConsoleViewMessage {
     this.#timestampElement = null;
     this.#stackTraceToggle = null;
     this.#similarGroupMarker = null;
-    this.#nestingLevelMarkers = [];
+    this.#nestingLevelMarkers = NO_MARKERS;
     this.#highlighting = null;
     this.consoleRowWrapper = null;
     this.repeatCountElement = null;
@@ -267,10 +270,11 @@ export class ConsoleViewMessage {
     if (this.#inSimilarGroup) {
       this.#addSimilarGroupMarker(this.consoleRowWrapper);
     }
-    this.#nestingLevelMarkers = [];
+    const markers: HTMLElement[] = [];
     for (let level = this.nestingLevel(); level > 0; --level) {
-      this.#nestingLevelMarkers.push(this.consoleRowWrapper.createChild('div', 'nesting-level-marker'));
+      markers.push(this.consoleRowWrapper.createChild('div', 'nesting-level-marker'));
     }
+    this.#nestingLevelMarkers = markers;
     this.updateCloseGroupDecorations();
     registerRow(element, this);
 
@@ -405,7 +409,7 @@ export class ConsoleViewMessage {
     if (this.#awaitsText && this.context.isFilled) {
       this.#awaitsText = false;
       this.releaseElement();
-      this.onTextCompleted?.();
+      this.onTextCompleted?.(this);
     }
   }
 
