@@ -38,3 +38,16 @@ buy();
   await showView('console');
   expect(await links()).toEqual(expected);
 });
+
+test('the load times of a page are known also if Network is opened after it has loaded', async () => {
+  const target = await workbench.openSite({
+    'index.html': '',
+    'shop.html': "<script>onload = () => console.log('open')</script>",
+  });
+  const {page, showView} = await workbench.open('rorezuvu_app', target, {panel: 'console'});
+  await target.evaluate(`void setTimeout(() => location.assign('shop.html'))`);
+  await page.locator('.console-message-text', {hasText: 'open'}).waitFor();
+  await showView('network');
+  const summary = page.locator('.network-summary-bar');
+  await expect.poll(() => summary.allTextContents().then(String)).toMatch(/DOMContentLoaded: .*Load: /);
+});

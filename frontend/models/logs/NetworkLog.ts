@@ -278,11 +278,15 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     }
   }
 
+  /** The load of the page that the target shows; null if it began before the log did. */
+  pageLoadOf(target: Target): PageLoad | null {
+    const manager = target.model(NetworkManager);
+    return (manager && this.#pageLoads.get(manager)) ?? null;
+  }
+
   /** Converts a time that a page has reported to the clock of its requests in the log. */
   timeOfPage(target: Target, time: number): number {
-    const manager = target.model(NetworkManager);
-    const pageLoad = manager && this.#pageLoads.get(manager);
-    return pageLoad ? pageLoad.mainRequest.fromBackend(time) : time;
+    return this.pageLoadOf(target)?.mainRequest.fromBackend(time) ?? time;
   }
 
   /**

@@ -9,6 +9,7 @@ import {
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {PageLoad} from '#models/logs/PageLoad.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
 import {TimelineOverviewBase} from '#ui/legacy/components/perf_ui/TimelineOverviewBase.ts';
 import type {TimelineOverviewCalculator} from '#ui/legacy/components/perf_ui/TimelineOverviewCalculator.ts';
@@ -87,6 +88,16 @@ export class NetworkOverview extends TimelineOverviewBase {
     targets.addModelListener(ResourceTreeModel, 'Load', this.#onLoad, this, {scoped: true});
     targets.addModelListener(ResourceTreeModel, 'DOMContentLoaded', this.#onDOMContentLoaded, this, {scoped: true});
     this.reset();
+    // The panel may be opened after pages have loaded.
+    for (const pageLoad of new Set(NetworkLog.instance().requests().map(PageLoad.forRequest))) {
+      const {loadTime = -1, contentLoadTime = -1} = pageLoad ?? {};
+      if (loadTime >= 0) {
+        this.#loadEvents.push(loadTime * 1000);
+      }
+      if (contentLoadTime >= 0) {
+        this.#domContentLoadedEvents.push(contentLoadTime * 1000);
+      }
+    }
   }
 
   override dispose(): void {

@@ -330,23 +330,37 @@ export class NetworkLogView
       this.#pageListeners.set(networkManager, [
         resourceTreeModel.addEventListener('Load', ({data}) => {
           if (log.isRecording()) {
-            const time = log.timeOfPage(target, data.loadTime);
-            this.#mainRequestLoadTime = time;
-            this.#columns.addEventDividers([time], 'network-load-divider');
+            this.#setLoadTime(log.timeOfPage(target, data.loadTime));
           }
         }),
         resourceTreeModel.addEventListener('DOMContentLoaded', ({data}: EventTargetEvent<number>) => {
           if (log.isRecording()) {
-            const time = log.timeOfPage(target, data);
-            this.#mainRequestDOMContentLoadedTime = time;
-            this.#columns.addEventDividers([time], 'network-dcl-divider');
+            this.#setDOMContentLoadedTime(log.timeOfPage(target, data));
           }
         }),
       ]);
+      // The panel may be opened after the page has loaded.
+      const {loadTime = -1, contentLoadTime = -1} = log.pageLoadOf(target) ?? {};
+      if (loadTime >= 0) {
+        this.#setLoadTime(loadTime);
+      }
+      if (contentLoadTime >= 0) {
+        this.#setDOMContentLoadedTime(contentLoadTime);
+      }
     }
     for (const request of NetworkLog.instance().requests()) {
       this.#onRequestUpdated(request);
     }
+  }
+
+  #setLoadTime(time: number): void {
+    this.#mainRequestLoadTime = time;
+    this.#columns.addEventDividers([time], 'network-load-divider');
+  }
+
+  #setDOMContentLoadedTime(time: number): void {
+    this.#mainRequestDOMContentLoadedTime = time;
+    this.#columns.addEventDividers([time], 'network-dcl-divider');
   }
 
   modelRemoved(networkManager: NetworkManager): void {
