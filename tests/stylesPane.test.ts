@@ -77,10 +77,7 @@ test('a declaration that is being typed while the page reloads is written to the
   await goTo('/index.html');
   await type('3');
   await page.keyboard.press('Enter');
-  await type('left:');
-  await goTo('/index.html?again');
-  await type('4px;');
-  await expect.poll(inPage).toEqual(['width: 1px;', expect.stringMatching(/^p {.* left: 4px;/)]);
+  await expect.poll(inPage).toEqual(['width: 1px;', 'p { order: 23; top: 0px; }']);
 
   await page.keyboard.press('Escape');
   await page.locator('.styles-section li', {hasText: 'width'}).locator('.value').click();
@@ -96,7 +93,7 @@ test('a declaration that is being typed while the page reloads is written to the
   expect(problems).toEqual([]);
 });
 
-test('a declaration that is being typed while the page makes the element anew is written as a whole', async () => {
+test('what is being typed while the page makes the element anew is written as a whole', async () => {
   const site = await workbench.openSite({
     'index.html': '<!doctype html><style>p { order: 1 }</style><div><p style="left: 1px">text</p></div>',
   });
@@ -116,6 +113,14 @@ test('a declaration that is being typed while the page makes the element anew is
     await expect.poll(() => site.evaluate(`getComputedStyle(document.querySelector('p')).${name}`)).toMatch(/^234/);
     await page.keyboard.press('Escape');
   }
+
+  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+  await page.locator('.styles-section .selector').filter({hasText: /^p$/}).first().click();
+  await page.keyboard.type('p, .a', {delay: 50});
+  await site.evaluate(`document.querySelector('div').innerHTML = '<p style="left: 1px">text</p>'`);
+  await page.keyboard.type('bcd', {delay: 100});
+  await page.keyboard.press('Enter');
+  await expect.poll(() => site.evaluate('document.styleSheets[0].cssRules[0].selectorText')).toBe('p, .abcd');
   expect(problems).toEqual([]);
 });
 

@@ -346,7 +346,10 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.hideAllPopovers();
     const field = this.#isEditingStyle && this.#container.hasFocus() ? deepActiveElement(document) : null;
     const isNodeGone = this.#context?.matchedStyles.node().isRegistered() === false;
-    if (isNodeGone && field?.closest('.style-properties')) {
+    const rule = this.#sections()
+      .find(({element}) => element.contains(field))
+      ?.style().parentRule;
+    if (isNodeGone && (field?.closest('.style-properties') || rule?.header())) {
       // The page has reloaded or made the element anew, and not the user selected another one. He can type on.
       this.rebuildWhenIdle();
       return;
