@@ -18,7 +18,7 @@ async function show(values: readonly unknown[]): Promise<void> {
     displayName: 'Things',
     columns: [
       {id: 'value', title: 'Value', sortable: true},
-      {id: 'other', title: 'Other'},
+      {id: 'other', title: 'Other', editable: true},
     ],
   });
   const widget = grid.asWidget();
@@ -76,6 +76,20 @@ it('has elements for few of the rows that it has shown, and each looks as before
   expect(children.filter(row => row.existingElement()?.matches('.selected, .highlighted'))).toEqual(
     children.slice(2, 4),
   );
+});
+
+it('is walked by keys from a cell that was clicked, also when that cell leaves the view', async () => {
+  await show([]);
+  grid.setEditCallback(vi.fn());
+  append(numbers(100));
+  await rendered();
+  await userEvent.click(grid.rootNode().children[2].existingElement()!.children[1]);
+  for (let count = 0; count < 30; count++) {
+    await userEvent.keyboard('{ArrowDown}');
+    await rendered();
+  }
+  expect(grid.selectedNode!.data['value']).toBe(32);
+  expect(shown()).toContain(32);
 });
 
 it('keeps each row in its stripe while scrolling', async () => {

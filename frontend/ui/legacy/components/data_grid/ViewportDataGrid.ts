@@ -334,8 +334,10 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
 
   #placeRows(nodes: readonly ViewportDataGridNode[], offset: number): void {
     const staying = new Set(nodes);
+    let hadFocus = false;
     for (const node of this.visibleNodes) {
       if (!staying.has(node)) {
+        hadFocus ||= Boolean(node.existingElement()?.hasFocus());
         node.detach();
         this.#rowsOutOfView.left(node);
       }
@@ -360,6 +362,10 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
       }
       node.revealed = true;
       previous = element;
+    }
+    if (hadFocus && !this.editing) {
+      // A cell that was clicked has the focus. The keys still belong to the grid.
+      this.element.focus({preventScroll: true});
     }
   }
 }
