@@ -79,6 +79,13 @@ test('a declaration that is being typed while the page reloads is written to the
   await page.keyboard.press('Enter');
   await expect.poll(inPage).toEqual(['width: 1px;', 'p { order: 23; top: 0px; }']);
 
+  await page.locator('.webkit-css-property.text-prompt', {hasText: 'top'}).waitFor();
+  await type('left:');
+  await page.locator('.value.text-prompt', {hasText: '0'}).waitFor();
+  await goTo('/index.html?again');
+  await type('4px;');
+  await expect.poll(inPage).toEqual(['width: 1px;', 'p { order: 1; left: 4px; top: 0px; }']);
+
   await page.keyboard.press('Escape');
   await page.locator('.styles-section li', {hasText: 'width'}).locator('.value').click();
   await type('2');
