@@ -93,7 +93,7 @@ export class JoinedScrollers {
     const {scrollTop, scrollHeight, clientHeight} = this.#active;
     const {from, to} = this.#wheelMove;
     // This event ends a smooth scroll that is still on its way, so it also has to scroll the rest of that way.
-    const isOnItsWay = pause < SCROLL_DURATION && scrollTop >= Math.min(from, to) && scrollTop <= Math.max(from, to);
+    const isOnItsWay = pause < SCROLL_DURATION && Math.abs(scrollTop - to) <= Math.abs(from - to);
     const top = clamp((isOnItsWay ? to : scrollTop) + event.deltaY, 0, scrollHeight - clientHeight);
     this.#active.scrollTo({top, behavior: pause < WHEEL_PAUSE ? 'instant' : 'smooth'});
     this.sync();
