@@ -8,23 +8,30 @@ export interface ReleasableRow {
 
 /**
  * Lets a virtual list of any length live with the elements of few rows: each row releases its elements once enough other
- * rows have left the view after it.
+ * rows have left the view after it. Rows that the list has dropped are not kept alive.
  */
 export class RowsOutOfView<Row extends ReleasableRow> {
   /** The one that left first comes first. */
-  readonly #rows = new Set<Row>();
+  readonly #rows = new Set<WeakRef<Row>>();
+  readonly #references = new WeakMap<Row, WeakRef<Row>>();
 
   left(row: Row): void {
-    this.#rows.delete(row);
-    this.#rows.add(row);
+    this.returned(row);
+    const reference = new WeakRef(row);
+    this.#references.set(row, reference);
+    this.#rows.add(reference);
     if (this.#rows.size > KEPT_ROWS) {
       const [first] = this.#rows;
       this.#rows.delete(first);
-      first.releaseElement();
+      first.deref()?.releaseElement();
     }
   }
 
   returned(row: Row): void {
-    this.#rows.delete(row);
+    const reference = this.#references.get(row);
+    if (reference) {
+      this.#rows.delete(reference);
+      this.#references.delete(row);
+    }
   }
 }
