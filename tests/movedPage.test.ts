@@ -32,7 +32,7 @@ buy();
   await page.getByText('Navigated to').nth(1).waitFor();
   await showView('network');
   const initiator = (name: string) => page.locator('tr', {hasText: name}).locator('.initiator-column').textContent();
-  expect(await initiator('stock.json')).toMatch(/\/tea\.js:2/);
+  expect(await initiator('stock.json')).toMatch(/^tea\.js:2/);
   expect(await initiator('price.json')).toMatch(/^VM\d+:1/);
 
   await showView('console');

@@ -47,6 +47,10 @@ export class Location extends LiveLocationWithPool {
     return this.rawLocation.hasOutlivedPage();
   }
 
+  override hasOutlivedFrame(): boolean {
+    return this.rawLocation.hasOutlivedFrame();
+  }
+
   override dispose(): void {
     super.dispose();
     this.#binding.removeLiveLocation(this);
@@ -102,6 +106,10 @@ export class StackTraceTopFrameLocation extends LiveLocationWithPool {
 
   override hasOutlivedPage(): boolean {
     return this.#rawLocations.some(location => location.hasOutlivedPage());
+  }
+
+  override hasOutlivedFrame(): boolean {
+    return this.#current?.hasOutlivedFrame() ?? false;
   }
 
   override dispose(): void {

@@ -10,6 +10,8 @@ export interface LiveLocation {
   isDisposed(): boolean;
   /** Whether the position was in a script of a page that has given way to another. There are no more updates. */
   hasOutlivedPage(): boolean;
+  /** Whether the position was in a file of a frame that has been removed. */
+  hasOutlivedFrame(): boolean;
 }
 
 /** Updates the view of the location. */
@@ -57,6 +59,10 @@ export abstract class LiveLocationWithPool implements LiveLocation {
   }
 
   hasOutlivedPage(): boolean {
+    return false;
+  }
+
+  hasOutlivedFrame(): boolean {
     return false;
   }
 }

@@ -131,6 +131,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   readonly #sourceMapManager: SourceMapManager<Script>;
   readonly #settingListeners: EventDescriptor[];
   readonly #scripts = new Map<string, Script>();
+  #hasAnnouncedScripts = false;
   /** Newest first. */
   readonly #scriptsBySourceURL = new Map<string, Script[]>();
   #discardedScripts: Script[] = [];
@@ -754,9 +755,12 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return [...this.#scripts.values()];
   }
 
-  /** Whether this is the debugger of an app which only reports: it is enabled, but has announced no script. */
+  /**
+   * Whether this is the debugger of an app which only reports: it is enabled, but has never announced a script. A page
+   * that has just given way to another has none for a moment, either.
+   */
   runsNoScripts(): boolean {
-    return this.isReadyToPause() && this.#scripts.size === 0;
+    return this.isReadyToPause() && !this.#hasAnnouncedScripts;
   }
 
   scriptForId(scriptId: string): Script | null {
@@ -782,6 +786,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       return known;
     }
     const script = new Script(this, event);
+    this.#hasAnnouncedScripts = true;
     this.#scripts.set(script.scriptId, script);
     if (!script.isAnonymousScript()) {
       const scripts = this.#scriptsBySourceURL.get(script.sourceURL);
@@ -829,6 +834,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
   executionContextDestroyed(executionContext: ExecutionContext): void {
     for (const script of this.scriptsForExecutionContext(executionContext)) {
+      script.contextHasGone = true;
       this.#sourceMapManager.detachSourceMap(script);
     }
   }

@@ -51,6 +51,12 @@ export class Location {
     return !this.#idScope.isCurrent();
   }
 
+  /** Whether it is in a file of a frame that has been removed. Only the script's own text can still be shown. */
+  hasOutlivedFrame(): boolean {
+    const script = this.script();
+    return Boolean(script?.sourceURL && script.hasOutlivedFrame());
+  }
+
   /** With a callback, a pause at this location is reported to the callback and not shown. */
   continueToLocation(pausedCallback?: () => void): void {
     if (pausedCallback) {

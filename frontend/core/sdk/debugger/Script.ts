@@ -68,6 +68,8 @@ export class Script implements ContentProvider {
   /** This is a column of the script even if the script is inline. */
   readonly endColumn: number;
   readonly executionContextId: number;
+  /** Whether the global scope in which it ran has been destroyed. */
+  contextHasGone = false;
   readonly hash: string;
   sourceMapURL?: UrlString;
   /** Whether the URL comes from a comment in the script. */
@@ -157,6 +159,12 @@ export class Script implements ContentProvider {
       this.#frameId = frameId;
     }
     return this.#frameId ?? null;
+  }
+
+  /** Whether its frame has been removed, or shows another document. The frame may go before its context does. */
+  hasOutlivedFrame(): boolean {
+    const frames = this.target().model(ResourceTreeModel);
+    return this.contextHasGone || Boolean(frames?.mainFrame && this.frameId && !frames.frameForId(this.frameId));
   }
 
   /** Whether the script isn't part of the app, but was added by the inspector. */

@@ -336,7 +336,10 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     }
     link.classList.remove('invalid-link');
     ARIAUtils.markAsLink(link);
-    const text = uiLocation.linkText(true, options.showColumnNumber);
+    // The script of a removed frame keeps the name of its file, though only its own text is left to lead to.
+    const text = liveLocation.hasOutlivedFrame()
+      ? untruncatedText((isPlaceholder && info?.fallback) || link)
+      : uiLocation.linkText(true, options.showColumnNumber);
     // Rewriting the same text would drop the highlights of a search.
     if (text !== untruncatedText(link)) {
       setTrimmedText(link, text, this.#maxLength);

@@ -116,3 +116,34 @@ test('links to the scripts of a worker name its file, also if they are made when
   make();
   expect(Array.from(box.children, ({textContent}) => textContent)).toEqual(Array(4).fill('sort.js:1'));
 });
+
+test('links to the scripts of a frame go on naming its file when it is removed, also those made later', async () => {
+  const {target, page} = await attachToPage({
+    'index.html': '<iframe src="ad.html"></iframe>',
+    'ad.html': '<p>\n<script>console.log("inline")</script><script src="js/ad.js"></script>',
+    'js/ad.js': '\nconsole.log("loaded")',
+  });
+  const messages = await vi.waitUntil(() => {
+    const all = target.model(ConsoleModel)!.messages();
+    return all.length === 2 && all;
+  });
+  const linkifier = new Linkifier();
+  const box = document.body.appendChild(document.createElement('div'));
+  const make = () =>
+    box.append(
+      ...messages.flatMap(({stackTrace}) => [
+        linkifier.maybeLinkifyConsoleCallFrame(target.idScope(), stackTrace!.callFrames[0])!,
+        linkifier.linkifyStackTraceTopFrame(target.idScope(), stackTrace!),
+      ]),
+    );
+  const texts = () => Array.from(box.children, ({textContent}) => textContent);
+  const names = ['ad.html:2', 'ad.html:2', 'ad.js:2', 'ad.js:2'];
+  make();
+  await bindings.debuggerWorkspaceBinding.pendingLiveLocationChangesPromise();
+  expect(texts()).toEqual(names);
+  await page.evaluate('document.querySelector("iframe").remove()');
+  await vi.waitUntil(() => !bindings.workspace.uiSourceCodeForURL(`${page.origin}/js/ad.js`));
+  make();
+  await bindings.debuggerWorkspaceBinding.pendingLiveLocationChangesPromise();
+  expect(texts()).toEqual([...names, ...names]);
+});

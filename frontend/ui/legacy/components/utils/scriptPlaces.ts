@@ -60,9 +60,11 @@ export function hasFiles(owner: IdOwner): boolean {
 
 /**
  * What a live link to these places says, as far as that is known without waiting: the first one that isn't ignore-listed,
- * or the first of all.
+ * or the first of all. Undefined also for files of a removed frame, which only their addresses name.
  */
 export function knownNameOf(locations: readonly RawLocation[], showColumnNumber = false): string | undefined {
+  const nameOf = (location: RawLocation | undefined, uiLocation: UILocation | null | undefined) =>
+    location?.hasOutlivedFrame() ? undefined : uiLocation?.linkText(true, showColumnNumber);
   let first: UILocation | undefined;
   for (const location of locations) {
     if (!hasFiles(location.debuggerModel.target())) {
@@ -70,11 +72,11 @@ export function knownNameOf(locations: readonly RawLocation[], showColumnNumber 
     }
     const uiLocation = DebuggerWorkspaceBinding.instance().knownUILocation(location);
     if (!uiLocation || !isIgnoreListed(uiLocation)) {
-      return uiLocation?.linkText(true, showColumnNumber);
+      return nameOf(location, uiLocation);
     }
     first ??= uiLocation;
   }
-  return first?.linkText(true, showColumnNumber);
+  return nameOf(locations[0], first);
 }
 
 function isIgnoreListed({uiSourceCode}: UILocation): boolean {
