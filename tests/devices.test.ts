@@ -459,6 +459,24 @@ test('all windows that inspect a page emulate the same and show it, also after o
   expect(problems).toEqual([]);
 });
 
+test('a slowdown measured for this machine also counts in a window that was open before', async () => {
+  const {page, problems} = await open();
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await started(other);
+  await page.evaluate(() => localStorage.setItem('calibrated-cpu-throttling', '{"low":6.3,"mid":2.9}'));
+  await page.reload();
+  await started(page);
+  for (const window of [page, other]) {
+    await window.evaluate("Main.Main.registriesForTest().views.showView('timeline', true)");
+  }
+  await page.bringToFront();
+  await page.getByText(/^CPU: /).click();
+  await page.getByText('Low-tier mobile – 6.3×').locator('visible=true').last().click();
+  await expect.poll(() => other.getByText(/^CPU: /).textContent()).toContain('Low-tier mobile – 6.3×');
+  expect(problems).toEqual([]);
+});
+
 test('the Rendering view forces media features', async () => {
   const {page, problems, reported, showView, runAction} = await open();
   await showView('rendering');

@@ -3,6 +3,7 @@ import {conditions, Runtime} from '#core/root/Runtime.ts';
 import {
   CPU_THROTTLING_OPTIONS,
   CPUThrottlingManager,
+  calibratedThrottlingSetting,
   NoThrottlingOption,
 } from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {DeviceOrientation} from '#core/sdk/emulation/DeviceOrientation.ts';
@@ -55,13 +56,21 @@ function shareNetwork(shared: SharedEmulations): void {
 function shareProcessor(shared: SharedEmulations): void {
   const manager = CPUThrottlingManager.instance();
   const changed = shared.add('processor', {
-    value: () => CPU_THROTTLING_OPTIONS.indexOf(manager.cpuThrottlingOption()),
-    emulate: index => {
+    value: () => {
+      const option = manager.cpuThrottlingOption();
+      // Another window may have been open since before the machine was measured.
+      const calibration = option.calibratedDeviceType && calibratedThrottlingSetting().get();
+      return {index: CPU_THROTTLING_OPTIONS.indexOf(option), ...(calibration && {calibration})};
+    },
+    emulate: ({index, calibration}) => {
+      if (calibration) {
+        calibratedThrottlingSetting().set(calibration);
+      }
       // The manager sends only what is new.
       manager.setCPUThrottlingOption(NoThrottlingOption);
       manager.setCPUThrottlingOption(CPU_THROTTLING_OPTIONS[index]);
     },
-    neutral: 0,
+    neutral: {index: 0},
   });
   manager.addEventListener('RateChanged', changed);
 }
