@@ -102,3 +102,16 @@ test('in forced colours, a highlighted menu entry has one background', async () 
     .evaluate(item => [item, ...item.children].map(part => getComputedStyle(part).backgroundColor));
   expect(new Set(backgrounds.slice(1))).toEqual(new Set(['rgba(0, 0, 0, 0)']));
 });
+
+test('in forced colours, the number of a repeated message can be read', async () => {
+  const site = await workbench.openSite('basic');
+  const {page} = await workbench.open('rorezuvu_app', site, {panel: 'console', context: {forcedColors: 'active'}});
+  await site.evaluate('for (let i = 0; i < 3; i++) console.log("again")');
+  const number = page.locator('dt-small-bubble div');
+  // The browser lays the page's ground behind each text.
+  const colors = await number.evaluate(element => [
+    getComputedStyle(element).color,
+    getComputedStyle(document.body).backgroundColor,
+  ]);
+  expect(colors[0]).not.toBe(colors[1]);
+});
