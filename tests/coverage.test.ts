@@ -83,7 +83,7 @@ test("the bytes of a program's buffer are read and interpreted, in one tab for a
   await page.locator('#console-prompt .cm-content').click();
   await page.keyboard.insertText('({numbers, view: new DataView(numbers.buffer)})');
   await page.keyboard.press('Control+Enter');
-  await page.locator('.console-user-command-result .object-properties-section-root-element').click();
+  await page.locator('.console-user-command-result').getByRole('treeitem').click();
   for (const index of [0, 1]) {
     await page.getByLabel('Open in Memory inspector panel').nth(index).click();
     await page.getByRole('tab', {name: 'ArrayBuffer(8000)'}).waitFor();
@@ -106,7 +106,7 @@ test('a memory that has grown shows its new bytes, and a buffer that was given a
   await page.locator('#console-prompt .cm-content').click();
   await page.keyboard.insertText('({memory, buffer})');
   await page.keyboard.press('Control+Enter');
-  await page.locator('.console-user-command-result .object-properties-section-root-element').click();
+  await page.locator('.console-user-command-result').getByRole('treeitem').click();
   await page.getByLabel('Open in Memory inspector panel').nth(1).click();
   await page.getByRole('tab', {name: 'Memory(1)'}).waitFor();
   const value = page.locator('rorezuvu-linear-memory-inspector-interpreter').getByText('77', {exact: true}).first();

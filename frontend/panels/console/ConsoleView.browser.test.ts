@@ -414,8 +414,7 @@ describe('the list', () => {
     await settled(shown, 3);
     const [opened, ...others] = shown.view.viewport.renderedItems;
     const contents = () => [opened, ...others].map(row => row.element().deepTextContent());
-    const tree = opened.element().querySelector('.console-view-object-properties-section')!.shadowRoot!;
-    tree.querySelector('li')!.click();
+    opened.element().querySelector<HTMLElement>('.console-object')!.click();
     await expect
       .poll(contents)
       .toEqual([

@@ -29,6 +29,15 @@ export function getLoggingState(loggable: Loggable): LoggingState | null {
   return states.get(loggable) ?? null;
 }
 
+/** From now on, both loggables have the state of the first, which is returned if there is one. */
+export function shareLoggingState(from: Loggable, to: Loggable): LoggingState | null {
+  const state = states.get(from);
+  if (state) {
+    states.set(to, state);
+  }
+  return state ?? null;
+}
+
 export function getOrMakeLoggingState(
   loggable: Loggable,
   config: LoggingConfig,

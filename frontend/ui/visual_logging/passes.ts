@@ -11,6 +11,7 @@ import {
   isLogicalAncestor,
   type Loggable,
   type LoggingState,
+  shareLoggingState,
   stateOfElement,
 } from './LoggingState.ts';
 import {type ScannedElement, scan} from './scan.ts';
@@ -70,6 +71,28 @@ export function registerLoggable(loggable: Loggable, jslog: string, parent: Logg
   requestPass();
 }
 
+/** Lets a loggable go on in the place of another, so that the host hears of one and the same. */
+export function replaceLoggable(former: Loggable, replacement: Loggable): void {
+  const state = shareLoggingState(former, replacement);
+  if (former instanceof Element) {
+    former.removeAttribute('jslog');
+  }
+  if (state?.processed && replacement instanceof Element) {
+    watch(replacement, state);
+  }
+}
+
+function watch(element: Element, state: LoggingState): void {
+  state.processed = true;
+  trackInteractions(element, state, requestPass);
+  if (state.config.track?.resize) {
+    sizes.observe(element);
+  }
+  if (state.config.track?.resize || !state.impressionLogged) {
+    visibility.observe(element);
+  }
+}
+
 function requestPass(): void {
   void session()?.processingThrottler.schedule(process);
 }
@@ -118,14 +141,7 @@ function findImpressions(): LoggingState[] {
       parents.push(element);
     }
     if (!state.processed) {
-      state.processed = true;
-      trackInteractions(element, state, requestPass);
-      if (state.config.track?.resize) {
-        sizes.observe(element);
-      }
-      if (state.config.track?.resize || !state.impressionLogged) {
-        visibility.observe(element);
-      }
+      watch(element, state);
     }
     inspectElement(element, state);
   }

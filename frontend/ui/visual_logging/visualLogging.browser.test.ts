@@ -102,6 +102,20 @@ it('takes the logical parent from a provider', async () => {
   expect(second.parent).toBe(first.id);
 });
 
+it('goes on with the element that replaces another', async () => {
+  const recordClick = vi.spyOn(host, 'recordClick');
+  const jslog = VisualLogging.treeItem().track({click: true});
+  const [former, replacement] = [box(jslog), box(jslog)];
+  const [{id}] = await logged(former);
+  replacement.append(former);
+  document.body.append(replacement);
+  VisualLogging.replaceLoggable(former, replacement);
+  former.click();
+  await settle();
+  expect(recordClick.mock.calls).toEqual([[{veid: id, mouseButton: 0, doubleClick: false}]]);
+  expect(impressions()).toHaveLength(1);
+});
+
 it('logs registered objects with their parents in one pass', async () => {
   const [menu, entry, panel] = [{}, Symbol(), box(VisualLogging.panel())];
   VisualLogging.registerLoggable(entry, `${VisualLogging.item()}`, menu);

@@ -6,4 +6,4 @@ export * from './jslog.ts';
 /** @public */
 export type {Loggable} from './LoggingState.ts';
 export {registerParentProvider, setMappedParent} from './parents.ts';
-export {registerLoggable, startLogging} from './passes.ts';
+export {registerLoggable, replaceLoggable, startLogging} from './passes.ts';

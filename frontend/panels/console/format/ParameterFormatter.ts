@@ -18,6 +18,7 @@ import {TextElement} from '#ui/legacy/dom/TextElement.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {Renderer} from '#ui/legacy/tree/Renderer.ts';
+import {ClosedObject} from '../rows/ClosedObject.ts';
 import type {RowContext} from '../rows/RowContext.ts';
 import {ErrorFormatter} from './ErrorFormatter.ts';
 import {createLongText, getMaxTokenizableStringLength, linkifyStringAsFragment} from './linkifyText.ts';
@@ -165,12 +166,16 @@ export class ParameterFormatter {
         ? UIStrings.thisValueWillNotBeCollectedUntil
         : UIStrings.thisValueWasEvaluatedUponFirst,
     );
-    const section = new ObjectPropertiesSection(object, title, this.#row.linkifier);
-    section.element.classList.add('console-view-object-properties-section');
-    section.enableContextMenu();
-    section.setShowSelectionOnKeyboardFocus(true, true);
-    this.#row.parts.addTree(section);
-    return section.element;
+    const {parts} = this.#row;
+    const closed = new ClosedObject(title, element => {
+      const section = new ObjectPropertiesSection(object, title, this.#row.linkifier, false, element);
+      section.enableContextMenu();
+      section.setShowSelectionOnKeyboardFocus(true, true);
+      parts.listenToTree(section);
+      return section;
+    });
+    parts.addPart(closed);
+    return closed.element;
   }
 
   /** A small DOM tree, or an expandable object on pages without a DOM tree view. */

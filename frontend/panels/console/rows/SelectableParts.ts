@@ -31,6 +31,10 @@ export class SelectableParts {
     return element;
   }
 
+  addPart(part: SelectablePart): void {
+    this.#parts.push(part);
+  }
+
   removeLink(element: HTMLElement): void {
     const index = this.#parts.findIndex(part => part.element === element);
     if (index !== -1) {
@@ -40,6 +44,11 @@ export class SelectableParts {
 
   addTree(tree: TreeOutline): void {
     this.#parts.push(tree);
+    this.listenToTree(tree);
+  }
+
+  /** For a tree that belongs to a part which is already there. */
+  listenToTree(tree: TreeOutline): void {
     tree.addEventListener('ElementAttached', this.#onResize);
     tree.addEventListener('ElementExpanded', this.#onResize);
     tree.addEventListener('ElementCollapsed', this.#onResize);

@@ -170,17 +170,34 @@ it('links addresses, in texts of up to 10000 characters', async () => {
 it('an object opens to its properties, and the view hears of it', async () => {
   const row = await log(['"a"', '({list: [1], n: 2})']);
   const section = find(row, '.console-view-object-properties-section')!;
-  section.shadowRoot!.querySelector('li')!.click();
+  find(row, '.console-object')!.click();
   await expect.poll(() => section.shadowRoot!.textContent).toContain('n: 2');
   expect(onResize).toHaveBeenCalled();
   expect(find(row, '.info-note')!.title).toMatch(/^This value was evaluated upon first expanding/);
 });
 
+it('a closed object gets its tree under the pointer, and does not change its look', async () => {
+  const row = await log(['"a"', '({list: [1], n: 2})', '"b"']);
+  const section = find(row, '.console-view-object-properties-section')!;
+  const look = () =>
+    [section, find(row, '.console-object')!]
+      .map(element => element.getBoundingClientRect())
+      .map(({x, y, width, height}) => [x, y, width, height]);
+  const before = look();
+  expect(section.shadowRoot).toBe(null);
+  expect(section.querySelector('[role="treeitem"]')!.ariaExpanded).toBe('false');
+
+  await userEvent.hover(section);
+  expect(section.shadowRoot!.querySelectorAll('li')).toHaveLength(1);
+  expect(section.querySelector('[role="treeitem"]')).toBe(null);
+  expect(look()).toEqual(before);
+});
+
 it('a saved row has its long texts in full, a line for each open property, and its count', async () => {
   const long = 'long text '.repeat(3030);
   const row = await log([JSON.stringify(long), `({list: [1, 2], closed: [3], text: "x".repeat(20000)})`, '"end"']);
+  find(row, '.console-object')!.click();
   const tree = find(row, '.console-view-object-properties-section')!.shadowRoot!;
-  tree.querySelector('li')!.click();
   const item = (name: string) => [...tree.querySelectorAll('li')].find(li => li.textContent.startsWith(`${name}:`));
   await expect.poll(() => item('list')).toBeDefined();
   item('list')!.click();

@@ -28,7 +28,8 @@ VisualLogging.registerParentProvider('parentTreeItem', (element: Element): Eleme
 
 const jslogs = new Map<string | number | undefined, string>();
 
-function jslogOf(context?: string | number): string {
+/** The usage mark of a row. */
+export function jslogOf(context?: string | number): string {
   let jslog = jslogs.get(context);
   if (!jslog) {
     jslog = VisualLogging.treeItem()

@@ -336,13 +336,14 @@ export class TreeOutlineInShadow extends TreeOutline {
   readonly shadowRoot: ShadowRoot;
   readonly disclosureElement: HTMLElement;
 
-  constructor(variant: TreeVariant = 'Other') {
+  /** `element` becomes the host of the tree's shadow root. */
+  constructor(variant: TreeVariant = 'Other', element: HTMLElement = document.createElement('div')) {
     super();
     this.contentElement.classList.add('tree-outline');
     if (variant === 'NavigationTree') {
       this.contentElement.classList.add('tree-variant-navigation');
     }
-    this.element = document.createElement('div');
+    this.element = element;
     this.shadowRoot = createShadowRootWithCoreStyles(this.element, {cssFile: treeoutlineStyles});
     this.disclosureElement = this.shadowRoot.createChild('div', 'tree-outline-disclosure') as HTMLElement;
     this.disclosureElement.appendChild(this.contentElement);

@@ -16,11 +16,16 @@ import {compareProperties, isDisplayableProperty} from './propertyOrder.ts';
 import {appendMemoryIcon, createPropertyValue} from './propertyValue.ts';
 import {RootElement} from './RootElement.ts';
 
-const sections = new WeakMap<Element, ObjectPropertiesSection>();
+const sections = new WeakMap<Element, () => ObjectPropertiesSection>();
 
 /** @public */
 export function getObjectPropertiesSectionFrom(element: Element): ObjectPropertiesSection | undefined {
-  return sections.get(element);
+  return sections.get(element)?.();
+}
+
+/** Lets `getObjectPropertiesSectionFrom` find a section that is only built when it is needed. */
+export function registerLazySection(element: Element, build: () => ObjectPropertiesSection): void {
+  sections.set(element, build);
 }
 
 /** An object with a title that opens to the tree of its properties, which are fetched then. */
@@ -41,9 +46,15 @@ export class ObjectPropertiesSection extends TreeOutlineInShadow {
   readonly titleElement: Element;
   readonly #root: RootElement;
 
-  /** `showOverflow`: wide rows scroll instead of being cut. */
-  constructor(object: RemoteObject, title?: string | Element | null, linkifier?: Linkifier, showOverflow?: boolean) {
-    super();
+  /** `showOverflow`: wide rows scroll instead of being cut. `element` holds the section, and may hold the title already. */
+  constructor(
+    object: RemoteObject,
+    title?: string | Element | null,
+    linkifier?: Linkifier,
+    showOverflow?: boolean,
+    element?: HTMLElement,
+  ) {
+    super('Other', element);
     this.object = object;
     if (!showOverflow) {
       this.hideOverflow();
@@ -62,9 +73,11 @@ export class ObjectPropertiesSection extends TreeOutlineInShadow {
     if (this.titleElement instanceof HTMLElement && !this.titleElement.hasAttribute('tabindex')) {
       this.titleElement.tabIndex = -1;
     }
-    this.element.append(this.titleElement);
+    if (this.titleElement.parentElement !== this.element) {
+      this.element.append(this.titleElement);
+    }
 
-    sections.set(this.element, this);
+    sections.set(this.element, () => this);
     this.registerRequiredCSS(objectValueStyles, objectPropertiesSectionStyles);
     this.rootElement().childrenListElement.classList.add('source-code', 'object-properties-section');
   }
