@@ -19,6 +19,8 @@ const OBJECT_GROUP = 'popover';
 /** Pixels beside a character that still count as pointing at it. */
 const REACH = 30;
 const PARSE_BUDGET = 5000;
+/** Characters behind the pointer that are parsed, too. Without them, the key in `{total: sum}` looks like a variable. */
+const LOOKAHEAD = 1000;
 /** Without a timeout, a selected loop that waits for something would never end during a pause. */
 const EVALUATION_TIMEOUT = 1000;
 const JAVASCRIPT_TYPES = new Set([
@@ -45,7 +47,8 @@ export function computePopoverHighlightRange(state: EditorState, mimeType: strin
   if (!empty) {
     return offset >= from && offset <= to ? {from, to} : null;
   }
-  const token = ensureSyntaxTree(state, offset, PARSE_BUDGET)?.resolveInner(offset, 1);
+  const parsedEnd = Math.min(offset + LOOKAHEAD, state.doc.length);
+  const token = ensureSyntaxTree(state, parsedEnd, PARSE_BUDGET)?.resolveInner(offset, 1);
   if (!token || token.firstChild) {
     return null;
   }

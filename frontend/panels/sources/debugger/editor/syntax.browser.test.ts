@@ -60,6 +60,11 @@ test.each([
   expect(range && state.sliceDoc(range.from, range.to)).toBe(expression);
 });
 
+test('a pointer beyond what was parsed so far sees whole expressions', () => {
+  const {state, offsets} = parse(`${'before();\n'.repeat(100_000)}const {to|tal: sum} = order;`);
+  expect(computePopoverHighlightRange(state, 'text/javascript', offsets[0])).toBe(null);
+});
+
 test.each([
   ['|first(); |second();', ['second', 'first']],
   ['|setTimeout(tick, 1);', ['setTimeout', 'async tick']],
