@@ -459,6 +459,25 @@ test('all windows that inspect a page emulate the same and show it, also after o
   expect(problems).toEqual([]);
 });
 
+test('a half-typed width stays when the screen is measured again, and gives way to the real one if it is left', async () => {
+  const {page, site, problems, reported} = await openDeviceMode();
+  const width = page.locator('.device-mode-toolbar').getByTitle('Width', {exact: true});
+  await width.click();
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type('5');
+  await page.setViewportSize({width: 1400, height: 800});
+  await reported('innerHeight').toBeLessThan(800);
+  await page.keyboard.type('20\n');
+  await reported('innerWidth').toBe(520);
+  await page.keyboard.type('1');
+  await page.keyboard.press('Backspace');
+  await page.setViewportSize({width: 800, height: 800});
+  await reported('innerWidth').toBeLessThan(520);
+  await page.keyboard.press('Tab');
+  await expect.poll(() => width.inputValue()).toBe(String(await site.evaluate('innerWidth')));
+  expect(problems).toEqual([]);
+});
+
 test('a slowdown measured for this machine also counts in a window that was open before', async () => {
   const {page, problems} = await open();
   const other = await page.context().newPage();

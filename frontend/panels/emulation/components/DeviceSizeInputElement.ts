@@ -19,12 +19,20 @@ export class SizeChangedEvent extends Event {
 /** A field for the width or the height of the emulated screen. */
 export class SizeInputElement extends HTMLElement {
   readonly #input: HTMLInputElement;
+  #size = '0';
+  /** What is being typed stays, also if the screen gets another size meanwhile. */
+  #isTyping = false;
 
   constructor(title: string, {jslogContext}: {jslogContext: string}) {
     super();
     const input = createInput('', 'number', jslogContext);
-    Object.assign(input, {min: MinDeviceSize, max: MaxDeviceSize, maxLength: 4, title, value: '0'});
-    input.addEventListener('change', () => this.dispatchEvent(new SizeChangedEvent(Number(input.value))));
+    Object.assign(input, {min: MinDeviceSize, max: MaxDeviceSize, maxLength: 4, title, value: this.#size});
+    input.addEventListener('input', () => {
+      this.#isTyping = true;
+    });
+    input.addEventListener('change', () => this.#report());
+    // Only a changed text is reported before.
+    input.addEventListener('blur', () => this.#endTyping());
     input.addEventListener('keydown', event => {
       const size = Number(input.value);
       const stepped = modifiedFloatNumber(size, event);
@@ -33,19 +41,37 @@ export class SizeInputElement extends HTMLElement {
         // A screen has whole pixels, so the smallest step is one of them.
         const whole = stepped > size ? Math.ceil(stepped) : Math.floor(stepped);
         input.value = String(clamp(whole, MinDeviceSize, MaxDeviceSize));
-        this.dispatchEvent(new SizeChangedEvent(Number(input.value)));
+        this.#report();
       }
     });
     this.#input = input;
     createShadowRootWithCoreStyles(this, {cssFile: styles}).append(input);
   }
 
+  #report(): void {
+    this.#isTyping = false;
+    this.dispatchEvent(new SizeChangedEvent(Number(this.#input.value)));
+  }
+
+  #endTyping(): void {
+    if (this.#isTyping) {
+      this.#isTyping = false;
+      this.#input.value = this.#size;
+    }
+  }
+
   set disabled(disabled: boolean) {
     this.#input.disabled = disabled;
+    if (disabled) {
+      this.#endTyping();
+    }
   }
 
   set size(size: string) {
-    this.#input.value = size;
+    this.#size = size;
+    if (!this.#isTyping) {
+      this.#input.value = size;
+    }
   }
 
   set placeholder(placeholder: string) {
