@@ -119,6 +119,20 @@ test('"all" overrides every earlier declaration but those that it does not set',
   expect(await activeOf('layer')).toEqual(['all', 'order', 'top', 'font-style', 'color', '--own']);
 });
 
+test('what a value goes back to or inherits is active too, and a shorthand only with one of its longhands', async () => {
+  const activeOf = await activeNames(`<style>
+    @layer low { i { order: 1; margin: 2px; top: 3px } }
+    body { color: red; word-spacing: 1px; letter-spacing: 1px }
+    i { order: 4; order: revert-layer !important; margin: revert-layer; top: 5px }
+    #layer { color: inherit; letter-spacing: unset; word-spacing: 2px }
+    b { left: 1px } b { left: 2px; -webkit-margin-start: 3px } #rule { left: revert-rule; margin-left: 4px }
+    s { margin: 1px !important; margin-inline: 2px } </style><i id="layer"></i><b id="rule"></b><s id="sides"></s>`);
+  const own = ['color', 'letter-spacing', 'word-spacing', 'order', 'margin', 'top', 'order', 'margin'];
+  expect(await activeOf('layer')).toEqual([...own, 'font-style', 'color', 'letter-spacing']);
+  expect((await activeOf('rule')).slice(0, 3)).toEqual(['left', 'margin-left', 'left']);
+  expect((await activeOf('sides')).slice(0, 2)).toEqual(['margin', 'text-decoration']);
+});
+
 test('the active declaration gives the value that the page computes', async () => {
   const {matchedOf, computed} = await inspect();
   const cases = [

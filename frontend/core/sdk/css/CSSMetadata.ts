@@ -44,6 +44,7 @@ export class CSSMetadata {
   readonly #properties = new Map<string, PropertyDefinition>();
   readonly #names: string[];
   readonly #aliases = new Map<string, string>();
+  readonly #unprefixedNames = new Map<string, string>();
   readonly #longhands = new Map<string, string[]>();
   readonly #shorthands = new Map<string, string[]>();
   // Filling these asks the engine thousands of questions, so each entry is computed when it is first read.
@@ -72,7 +73,8 @@ export class CSSMetadata {
   }
 
   static isCSSWideKeyword(text: string): boolean {
-    return CSSWideKeywords.includes(text);
+    // Few engines know `revert-rule` yet, so it isn't suggested.
+    return CSSWideKeywords.includes(text) || text === 'revert-rule';
   }
 
   static isPositionTryOrderKeyword(text: string): boolean {
@@ -191,8 +193,17 @@ export class CSSMetadata {
       return name;
     }
     const lower = name.toLowerCase();
-    const unprefixed = lower.startsWith('-') ? /-webkit-(.+)/.exec(lower)?.[1] : undefined;
-    return this.#aliases.get(lower) ?? (unprefixed && this.#properties.has(unprefixed) ? unprefixed : lower);
+    return this.#aliases.get(lower) ?? (lower.startsWith('-') ? this.#resolvePrefix(lower) : lower);
+  }
+
+  #resolvePrefix(name: string): string {
+    return getWithDefault(this.#unprefixedNames, name, () => {
+      // The engine knows names with another word in them, such as `-webkit-margin-start` for `margin-inline-start`.
+      const {style} = document.createElement('div');
+      style.cssText = `${name}: initial`;
+      const unprefixed = style.length === 1 ? style[0] : name.replace(/^-webkit-/, '');
+      return this.#properties.has(unprefixed) ? unprefixed : name;
+    });
   }
 
   /** Also true for prefixed names that other engines may support. */

@@ -5,7 +5,7 @@ import {experiments} from '#core/root/Runtime.ts';
 import {Text} from '#models/text_utils/Text.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {ComputedStyles, CSSMatchedStyles} from './CSSMatchedStyles.ts';
-import {cssMetadata} from './CSSMetadata.ts';
+import {CSSMetadata, cssMetadata} from './CSSMetadata.ts';
 import {type BottomUpTreeMatching, matchDeclaration} from './CSSPropertyParser.ts';
 import {CSSWideKeywordMatcher, FontMatcher} from './CSSPropertyParserMatchers.ts';
 import type {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
@@ -83,11 +83,13 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     this.range = payload.range ? TextRange.fromObject(payload.range) : null;
 
     // An empty list means that the engine knows no longhands, whatever the standards say.
+    const ownValue = this.valueWithoutImportant();
+    const longhandValue = CSSMetadata.isCSSWideKeyword(ownValue) ? ownValue : '';
     const longhands =
       payload.longhandProperties ??
       cssMetadata()
         .getLonghands(name)
-        ?.map(longhand => ({name: longhand, value: ''})) ??
+        ?.map(longhand => ({name: longhand, value: longhandValue})) ??
       [];
     const shared = {important, disabled, parsedOk, implicit: true, longhandProperties: []};
     this.#longhands = longhands.map(

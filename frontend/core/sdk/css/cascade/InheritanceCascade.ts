@@ -88,28 +88,33 @@ export class InheritanceCascade {
   }
 
   #computeStates(): void {
-    const keyOf = (property: CSSProperty) => this.#nodeCascades[0].competitionName(property);
-    const winners = new Map<string, CSSProperty>();
-    let inheritsNothing = false;
+    const winners = new Set<string>();
+    /** The nearest node that inherits only what it names. */
+    let reset: NodeStylesCascade | undefined;
     for (const cascade of this.#nodeCascades) {
       cascade.computeActiveProperties();
+      const ownWinners: string[] = [];
       for (const [property, state] of cascade.propertiesState) {
-        const key = keyOf(property);
-        const wins = state === 'Active' && !winners.has(key) && !(inheritsNothing && isSetByAll(key));
+        const key = cascade.competitionName(property);
+        const wins =
+          state === 'Active' && !winners.has(key) && !(reset && isSetByAll(key) && !reset.inheritedNames.has(key));
         this.#states.set(property, wins ? 'Active' : 'Overloaded');
-        if (wins) {
-          winners.set(key, property);
+        if (wins && !cascade.inheritedNames.has(key)) {
+          ownWinners.push(key);
         }
       }
-      inheritsNothing ||= cascade.activeProperties.get('all')?.valueWithoutImportant() === 'initial';
+      for (const key of ownWinners) {
+        winners.add(key);
+      }
+      if (cascade.activeProperties.get('all')?.valueWithoutImportant() === 'initial') {
+        reset ??= cascade;
+      }
     }
-    for (const winner of winners.values()) {
-      const longhands = winner.getLonghandProperties();
-      if (
-        longhands.length &&
-        !longhands.some(longhand => winners.get(keyOf(longhand))?.ownerStyle === winner.ownerStyle)
-      ) {
-        this.#states.set(winner, 'Overloaded');
+    for (const property of this.#states.keys()) {
+      const longhands = property.getLonghandProperties();
+      if (longhands.length) {
+        const isActive = longhands.some(longhand => this.#states.get(longhand) === 'Active');
+        this.#states.set(property, isActive ? 'Active' : 'Overloaded');
       }
     }
   }
@@ -301,6 +306,8 @@ export class InheritanceCascade {
           below(other => other !== null && other.origin !== (rule?.origin ?? 'regular')) ??
           this.#sourceOfKeyword(property, 'unset')
         );
+      case 'revert-rule':
+        return below(other => other !== rule) ?? this.#sourceOfKeyword(property, 'unset');
       case 'revert-layer':
         return below(isInOtherLayer) ?? this.#sourceOfKeyword(property, 'revert');
       default:

@@ -55,18 +55,35 @@ export function isSetByAll(name: string): boolean {
   return !/^(--.*|all|direction|unicode-bidi)$/s.test(name);
 }
 
-/** Whether `all` replaces an earlier declaration. With `revert` and `revert-layer` it goes back to some of them. */
-function replaces(all: CSSProperty, earlier: CSSProperty): boolean {
-  const value = all.valueWithoutImportant();
-  const [rule, other] = [all.ownerStyle.parentRule, earlier.ownerStyle.parentRule];
-  if (value === 'revert') {
-    return !other?.isUserAgent();
+/** Whether a value that goes back, such as `revert-layer`, goes back further than to the other declaration. */
+function isSkippedBy(rollback: CSSProperty, {ownerStyle: other}: CSSProperty): boolean {
+  const {ownerStyle: style} = rollback;
+  const [rule, otherRule] = [style.parentRule, other.parentRule];
+  switch (rollback.valueWithoutImportant()) {
+    case 'revert':
+      return rule?.isUserAgent() || !otherRule?.isUserAgent();
+    case 'revert-layer':
+      return (
+        !(otherRule instanceof CSSStyleRule) ||
+        (rule instanceof CSSStyleRule && rule.origin === otherRule.origin && inSameLayer(rule, otherRule))
+      );
+    default:
+      return style === other;
   }
-  const isElsewhere =
-    rule instanceof CSSStyleRule &&
-    other instanceof CSSStyleRule &&
-    (rule.origin !== other.origin || !inSameLayer(rule, other));
-  return value !== 'revert-layer' || !isElsewhere;
+}
+
+/** The declarations that a value comes from: the strongest one and, if that goes back, what it goes back to. */
+function sourcesOfValue(declarations: CSSProperty[]): CSSProperty[] {
+  const sources: CSSProperty[] = [];
+  for (const property of declarations) {
+    if (!sources.some(rollback => isSkippedBy(rollback, property))) {
+      sources.push(property);
+      if (!/^revert(-layer|-rule)?$/.test(property.valueWithoutImportant())) {
+        break;
+      }
+    }
+  }
+  return sources;
 }
 
 /** The styles of one node, by descending precedence. Computes which of their declarations are active. */
@@ -80,6 +97,8 @@ export class NodeStylesCascade {
   readonly propertiesState = new Map<CSSProperty, PropertyState>();
   /** By the names under which they compete. */
   readonly activeProperties = new Map<string, CSSProperty>();
+  /** Those of the names whose active declaration may leave the value to the parent, as `inherit` does. */
+  readonly inheritedNames = new Set<string>();
 
   constructor(owner: Owner, styles: CSSStyleDeclaration[], isInherited: boolean, isHighlight = false) {
     this.#owner = owner;
@@ -98,7 +117,17 @@ export class NodeStylesCascade {
   computeActiveProperties(): void {
     this.propertiesState.clear();
     this.activeProperties.clear();
+    this.inheritedNames.clear();
     const metadata = cssMetadata();
+    const declarations = new Set<CSSProperty>();
+    /** By ascending precedence. */
+    const ranking: CSSProperty[] = [];
+    const add = (property: CSSProperty) => {
+      if (!declarations.has(property)) {
+        declarations.add(property);
+        ranking.splice(ranking.findLastIndex(other => !withstands(other, property)) + 1, 0, property);
+      }
+    };
     for (const style of this.applyingStyles().reverse()) {
       for (const property of style.allProperties()) {
         const isOutOfReach = this.#isInherited && !this.isHighlight && !metadata.isPropertyInherited(property.name);
@@ -111,38 +140,42 @@ export class NodeStylesCascade {
           this.propertiesState.set(property, 'Overloaded');
           continue;
         }
-        this.#compete(property);
-        for (const longhand of property.getLonghandProperties()) {
-          if (metadata.isCSSPropertyName(longhand.name)) {
-            this.#compete(longhand);
-          }
+        const longhands = property.getLonghandProperties().filter(({name}) => metadata.isCSSPropertyName(name));
+        // A shorthand sets nothing itself. `InheritanceCascade` looks at what became of its longhands.
+        this.propertiesState.set(property, 'Active');
+        for (const each of longhands.length ? longhands : [property]) {
+          add(each);
         }
       }
     }
+    this.#compete(ranking.reverse());
   }
 
   competitionName({name}: CSSProperty): string {
     return this.#owner.competitionName(name);
   }
 
-  #compete(property: CSSProperty): void {
-    const key = this.competitionName(property);
-    const all = isSetByAll(key) ? this.activeProperties.get('all') : undefined;
-    const holder = this.activeProperties.get(key) ?? all;
-    if (holder && withstands(holder, property)) {
-      this.propertiesState.set(property, 'Overloaded');
-      return;
-    }
-    if (holder && holder !== all) {
-      this.propertiesState.set(holder, 'Overloaded');
-    }
-    for (const [name, other] of key === 'all' ? this.activeProperties : []) {
-      if (isSetByAll(name) && replaces(property, other) && !withstands(other, property)) {
-        this.propertiesState.set(other, 'Overloaded');
-        this.activeProperties.delete(name);
+  /** Takes all declarations by descending precedence. */
+  #compete(declarations: CSSProperty[]): void {
+    const byName = Map.groupBy(declarations, property => this.competitionName(property));
+    const alls = byName.get('all') ?? [];
+    const ranks = new Map(alls.length ? declarations.map((property, rank) => [property, rank]) : []);
+    for (const [name, own] of byName) {
+      const rivals =
+        alls.length && isSetByAll(name)
+          ? [...own, ...alls].sort((a, b) => (ranks.get(a) ?? 0) - (ranks.get(b) ?? 0))
+          : own;
+      const sources = sourcesOfValue(rivals);
+      for (const property of own) {
+        this.propertiesState.set(property, sources.includes(property) ? 'Active' : 'Overloaded');
+      }
+      if (/^(inherit|unset|revert(-layer|-rule)?)$/.test(sources.at(-1)?.valueWithoutImportant() ?? '')) {
+        this.inheritedNames.add(name);
+      }
+      const active = own.find(property => sources.includes(property));
+      if (active) {
+        this.activeProperties.set(name, active);
       }
     }
-    this.propertiesState.set(property, 'Active');
-    this.activeProperties.set(key, property);
   }
 }
