@@ -1,4 +1,5 @@
 import {expect, test} from 'vitest';
+import {debuggerUser} from './debuggerUser.ts';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
@@ -45,7 +46,8 @@ test('the load times of a page are known also if Network is opened after it has 
     'shop.html': "<script>onload = () => console.log('open')</script>",
   });
   const {page, showView} = await workbench.open('rorezuvu_app', target, {panel: 'console'});
-  await target.evaluate(`void setTimeout(() => location.assign('shop.html'))`);
+  // Sent by the inspector itself, so the page reports its requests by then.
+  await debuggerUser(page).evaluate(`location.assign('shop.html')`);
   await page.locator('.console-message-text', {hasText: 'open'}).waitFor();
   await showView('network');
   const summary = page.locator('.network-summary-bar');
