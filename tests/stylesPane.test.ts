@@ -121,6 +121,16 @@ test('what is being typed while the page makes the element anew is written as a 
     await page.keyboard.press('Escape');
   }
 
+  await page.locator('.styles-section').first().click();
+  await page.keyboard.type('top: 1px', {delay: 50});
+  await expect.poll(() => site.evaluate(`document.querySelector('p').style.top`)).toBe('1px');
+  await site.evaluate(`document.querySelector('div').innerHTML += ''`);
+  await page.keyboard.type(' !important', {delay: 50});
+  await page.keyboard.press('Enter');
+  const styleText = () =>
+    site.evaluate(`document.querySelector('p').getAttribute('style').replace(/\\s+/g, ' ').trim()`);
+  await expect.poll(styleText).toMatch(/^(?!.*top.*top).*top: 1px !important;/);
+
   await page.locator('#elements-content li', {hasText: 'text'}).last().click();
   await page.locator('.styles-section .selector').filter({hasText: /^p$/}).first().click();
   await page.keyboard.type('p, .a', {delay: 50});

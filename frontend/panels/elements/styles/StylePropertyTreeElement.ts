@@ -511,12 +511,18 @@ export class StylePropertyTreeElement extends TreeElement {
 
   /** The same declaration in the new page or element. If its rule hasn't got it, a new row with what was typed so far. */
   async findSuccessor(): Promise<StylePropertyTreeElement | undefined> {
-    const {name} = this.property;
     const typed = [this.nameElement, this.valueElement].map(({textContent}) => textContent);
-    const index = this.#section.rows().indexOf(this);
+    const name = this.newProperty ? typed[0] : this.property.name;
+    const oldRows = this.#section.rows();
+    const index = oldRows.indexOf(this);
     const section = await this.parentPane().findSuccessor(this.#section);
     const rows = section?.rows() ?? [];
-    const same = this.newProperty ? undefined : [rows[index], ...rows].find(each => each?.property.name === name);
+    let candidates = [rows[index], ...rows];
+    if (this.newProperty) {
+      // Only a copy of the element has what was typed so far.
+      candidates = rows.length === oldRows.length ? [rows[index]] : [];
+    }
+    const same = candidates.find(each => each?.property.name === name);
     const row = same ?? section?.addNewBlankProperty(Math.min(index, rows.length));
     if (row?.newProperty) {
       row.nameElement.textContent = typed[0];
