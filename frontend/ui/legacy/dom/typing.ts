@@ -80,7 +80,7 @@ export function resumeTyping(): void {
 
 /** For all that the user asks for in other ways than by a key or click. */
 export function endTyping(): void {
-  left ??= currentText();
+  left ??= lastEvent ? currentText() : null;
   edited = null;
   finished = lastEvent ? deepActiveElement(document) : null;
   character = null;
