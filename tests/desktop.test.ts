@@ -164,7 +164,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   test('Enter closes message boxes one after another, although the page behind them loads and somebody clicks', async () => {
     const window = await Page.find(host, display, 'window.html');
     const frame = await Page.find(host, display, 'rn_keldra.html');
-    const boxes = `all('dialog').length`;
+    const boxes = `all('.message-box').length`;
     const focused = `document.activeElement.textContent`;
     await shell.openWelcome();
     for (const title of ['first', 'second']) {
@@ -177,12 +177,25 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.evaluate(`new Promise(resolve => setTimeout(resolve, 300))`);
     expect(await window.evaluate(focused)).toBe('确定');
     for (const left of [1, 0]) {
-      await window.click(`all('dialog h1').at(-1)`);
+      await window.click(`all('.message-box h1').at(-1)`);
       await vi.waitFor(async () => expect(await window.evaluate(focused)).toBe('确定'), WAIT);
       await display.act('key', 'Return');
       await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(left), WAIT);
     }
     await vi.waitFor(async () => expect(await frame.evaluate('document.hasFocus()')).toBe(true), WAIT);
+  });
+
+  test('a message box gives the keys back to the field that had them', async () => {
+    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const filter = `all('.text-prompt')[0]`;
+    await frame.click(filter);
+    await frame.type(filter, 'of-');
+    const answer = host.messageBox(shell.window, {type: 'info', title: 'A box', message: 'that was asked for'});
+    await (await Page.find(host, display, 'window.html')).sees('that was asked for');
+    await display.act('key', 'Return');
+    await answer;
+    await frame.type(filter, 'old');
+    await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toBe('of-old'), WAIT);
   });
 
   test('a saved file replaces no other, and the window says where it is', async () => {
