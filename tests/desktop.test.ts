@@ -198,6 +198,27 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toBe('of-old'), WAIT);
   });
 
+  test('a box that nobody has asked for leaves the keys to the page until the user turns to it', async () => {
+    const window = await Page.find(host, display, 'window.html');
+    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const filter = `all('.text-prompt')[0]`;
+    const turns = [() => display.act('key', 'F6'), () => window.click(`withText('An update')`)];
+    for (const [chosen, turnToBox] of turns.entries()) {
+      const answered = vi.fn();
+      const box = {title: 'An update', message: `is there ${chosen}`, buttons: ['Restart', 'Later'], isUnasked: true};
+      void host.messageBox(shell.window, {type: 'info', ...box}).then(answered);
+      await window.sees(box.message);
+      await frame.type(filter, '\n!');
+      await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toMatch(/!$/), WAIT);
+      await display.act('key', 'Escape');
+      await turnToBox();
+      await vi.waitFor(async () => expect(await window.evaluate('document.activeElement.textContent')).toBe('Restart'));
+      expect(answered).not.toHaveBeenCalled();
+      await display.act('key', ['Return', 'Escape'][chosen]);
+      await vi.waitFor(() => expect(answered).toHaveBeenCalledWith(chosen), WAIT);
+    }
+  });
+
   test('a saved file replaces no other, and the window says where it is', async () => {
     const frame = await Page.find(host, display, 'rn_keldra.html');
     const window = await Page.find(host, display, 'window.html');
