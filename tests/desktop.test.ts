@@ -252,6 +252,28 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     expect(shell.server.pairingToken).toBe('new');
   });
 
+  test('an app that connects waits until a token is typed and Settings are closed', async () => {
+    const frame = await Page.find(host, display, 'rn-welcome');
+    const token = `all('#nvra-token')[0]`;
+    await frame.click(token);
+    await frame.type(token, 'er');
+    let app = await connect('patient');
+    await frame.sees('已连接 1 个应用');
+    await frame.type(token, ' one');
+    await frame.click(`withText('更新凭证')`);
+    expect(await app.closed).toEqual([4001, 'Pairing token changed']);
+    expect(shell.server.pairingToken).toBe('newer one');
+
+    await frame.click(`all('[aria-label="Settings"]')[0]`);
+    await frame.sees('Preferences');
+    app = await connect('patient');
+    await frame.sees('已连接 1 个应用');
+    await display.act('key', 'Escape');
+    await (await Page.find(host, display, 'patient')).sees('of-patient');
+    app.socket.close();
+    await Page.find(host, display, 'rn-welcome');
+  });
+
   test('the page without the inspector copies the configuration, lists the apps and opens them', async () => {
     // The program shows an app that has just connected.
     const app = await connect('listed');
