@@ -14,6 +14,7 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'node20',
     rollupOptions: {
+      checks: {bundlerTimings: false},
       input: ['app/src/main.ts', 'app/src/server/longMessageReader.ts'],
       output: {
         chunkFileNames: ({moduleIds}) =>

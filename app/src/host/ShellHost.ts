@@ -143,6 +143,8 @@ export interface MessageBoxOptions {
   /** Indexes of the buttons that Enter and Escape stand for. */
   defaultId?: number;
   cancelId?: number;
+  /** Nobody has just asked for the box, so all keys stay with the page until the user turns to it. */
+  isUnasked?: boolean;
 }
 
 /** Keeps an installed program current. */

@@ -63,6 +63,7 @@ export function createAutoUpdateController(
       buttons: ['立即重启', '退出时安装'],
       defaultId: START_AGAIN,
       cancelId: 1,
+      isUnasked: true,
     });
     if (answer === START_AGAIN) {
       client.quitAndInstall();
