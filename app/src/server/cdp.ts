@@ -328,7 +328,7 @@ class CdpClient {
     if (pieces.length > 0) {
       this.#writer.writePieces([...pieces, Buffer.from(text)], () => {});
     } else {
-      this.#writer.write(text);
+      this.#writer.writeEvent(text);
     }
   }
 
