@@ -107,6 +107,18 @@ test('a variable links to its definition beyond the first 50 rows, and follows i
   expect(row('color').valueElement.querySelector('rorezuvu-color-swatch')?.getText()).toBe('lime');
 });
 
+test('a function uses its parameters and own variables, and those of the element', async () => {
+  const {row} = await openStylePanes(`.a {--x: 1px; --gap: 2px; top: --wide(3px)}
+    @function --wide(--x) {--own: 4px; result: calc(var(--x) + var(--own) + var(--gap) + var(--no))}`);
+  const value = () => row('result').valueElement;
+  expect(value().textContent).toBe('calc(var(--x) + var(--own) + var(--gap) + var(--no))');
+  const links = deepQuery<HTMLButtonElement>(value(), 'button');
+  expect(links.map(link => [link.textContent, link.disabled])).toEqual([
+    ['--gap', false],
+    ['--no', true],
+  ]);
+});
+
 test('a keyword, and a variable that is left as initial, show the colour that applies', async () => {
   const {row} = await openStylePanes(
     'body {--b: blue; outline-color: var(--b)} .a {--c: initial; color: var(--c, lime); outline-color: inherit}',
