@@ -175,6 +175,17 @@ test('the filter hides sections and opens shorthands with a matching longhand', 
   expect(row('border').expanded).toBe(false);
 });
 
+test('only for a selected node does the pane say that nothing matches', async () => {
+  const {pane} = await openStylePanes('', 'text<p id="t"></p>');
+  const isSaid = () => deepQuery(pane.element, '.gray-info-message')[0].checkVisibility();
+  const {ownerDocument} = pane.node()!;
+  for (const node of [null, ownerDocument]) {
+    Context.instance().setFlavor(DOMNode, node);
+    await pane.once('StylesUpdateCompleted');
+    expect([pane.allSections().length, isSaid()]).toEqual([0, node !== null]);
+  }
+});
+
 test('a section that throws is left out, and the previous node does not stay', async () => {
   const {pane, select, errors} = await openStylePanes(
     '.a {top: 0} #u {left: 0}',
