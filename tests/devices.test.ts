@@ -505,6 +505,9 @@ test('the Rendering view forces media features', async () => {
     await runAction('rendering.toggle-prefers-color-scheme');
     await reported('matchMedia("(prefers-color-scheme: dark)").matches').toBe(isDark);
   }
+  await page.getByText('Enable automatic dark mode').click();
+  await runAction('rendering.toggle-prefers-color-scheme');
+  expect(await page.getByLabel('Forces CSS prefers-color-scheme').inputValue()).toBe('dark');
   expect(problems).toEqual([]);
 });
 

@@ -256,7 +256,7 @@ export class CSSMatchedStyles {
     this.#mainCascade = this.#inheritanceCascade(cascades);
     // These blocks have no place in the cascade, but use the node's variables.
     const others = [...this.#keyframes.flatMap(rule => rule.keyframes()), ...this.#positionTryRules];
-    const styles = others.map(({style}) => style);
+    const styles = [...others.map(({style}) => style), ...this.#functionRules.flatMap(rule => rule.styles())];
     this.#inheritanceCascade([new NodeStylesCascade(this, styles, false)], this.#mainCascade);
   }
 
@@ -473,8 +473,11 @@ export class CSSMatchedStyles {
     return this.#cascadeOfStyle.get(style)?.availableCSSVariables(style) ?? [];
   }
 
-  /** Null for a variable that is unknown, invalid or part of a cycle. */
+  /** Null for a variable that is unknown, invalid, part of a cycle or a function's own. */
   computeCSSVariable(style: CSSStyleDeclaration, name: string): CSSVariableValue | null {
+    if (style.parentRule instanceof CSSFunctionRule && style.parentRule.hasOwnVariable(name)) {
+      return null;
+    }
     return this.#cascadeOfStyle.get(style)?.computeCSSVariable(style, name) ?? null;
   }
 
