@@ -239,8 +239,11 @@ test.skipIf(process.platform !== 'linux')(
   },
 );
 
-test('a port that cannot be had ends the start with a message and status 1', async () => {
-  const program = await startProgram({NVRA_ROREZUVU_HOST: '203.0.113.1'});
+test.each([
+  ['NVRA_ROREZUVU_HOST', '203.0.113.1'],
+  ['NVRA_ROREZUVU_PORT', 'abc'],
+])('a port that cannot be had ends the start with a message and status 1: %s=%s', async (name, value) => {
+  const program = await startProgram({[name]: value});
   expect(await program.ended).toBe(1);
 });
 
