@@ -9,6 +9,7 @@ import {
   readlinkSync,
   rmSync,
   symlinkSync,
+  writeFileSync,
 } from 'node:fs';
 import {createServer} from 'node:http';
 import type {AddressInfo} from 'node:net';
@@ -240,9 +241,28 @@ test.skipIf(process.platform !== 'linux')(
   },
 );
 
-test('a port that cannot be had ends the start with a message and status 1', async () => {
-  const program = await startProgram({NVRA_ROREZUVU_HOST: '203.0.113.1'});
+test.each([
+  ['NVRA_ROREZUVU_HOST', '203.0.113.1'],
+  ['NVRA_ROREZUVU_PORT', 'abc'],
+])('a port that cannot be had ends the start with a message and status 1: %s=%s', async (name, value) => {
+  const program = await startProgram({[name]: value});
   expect(await program.ended).toBe(1);
+});
+
+test('the original program runs in place of a damaged update, which is removed', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'workbench-user-'));
+  onTestFinished(() => rmSync(home, {recursive: true}));
+  const updates = join(home, 'tavrin-workbench/program');
+  mkdirSync(join(updates, '99.0.0/dist'), {recursive: true});
+  writeFileSync(join(updates, 'current'), '99.0.0');
+  writeFileSync(join(updates, '99.0.0/dist/main.js'), 'import "./missing.js";');
+  const program = await startProgram({
+    ...{XDG_CONFIG_HOME: home, APPDATA: home},
+    ...{NVRA_ROREZUVU_AUTO_UPDATE: '1', NVRA_ROREZUVU_UPDATE_URL: 'http://127.0.0.1:1'},
+  });
+  onTestFinished(async () => void (await program.stop()));
+  expect((await fetch(`http://${program.address}/health`)).ok).toBe(true);
+  expect(readdirSync(updates)).toEqual(['current']);
 });
 
 test('an object with a million fields keeps no other app waiting, neither when it comes nor when it is expanded', async () => {

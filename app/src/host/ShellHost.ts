@@ -147,6 +147,9 @@ export interface MessageBoxOptions {
   isUnasked?: boolean;
 }
 
+/** Whether the user may do something else by now, so that a box about what he asked for then is unasked. */
+export const isLongAgo = (time: number): boolean => Date.now() - time > 2000;
+
 /** Keeps an installed program current. */
 export interface UpdateClient {
   /** Allows updates in a development run. */

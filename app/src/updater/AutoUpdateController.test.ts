@@ -43,7 +43,7 @@ test('checks run after three seconds and every four hours until the end; only th
   expect(check).toHaveBeenCalledTimes(2);
   expect(host.boxes).toEqual([]);
   await updater.check();
-  expect(host.boxes).toMatchObject([{title: '检查更新失败', message: 'no network', type: 'warning'}]);
+  expect(host.boxes).toMatchObject([{title: '检查更新失败', message: 'no network', type: 'warning', isUnasked: false}]);
   updater.stop();
   await vi.advanceTimersByTimeAsync(CHECK_INTERVAL_MS);
   expect(check).toHaveBeenCalledTimes(3);
