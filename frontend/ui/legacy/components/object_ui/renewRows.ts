@@ -52,7 +52,7 @@ export async function renewRows(list: TreeElement, newer: TreeElement): Promise<
 
 async function renewRow(row: RenewableRow, newer: RenewableRow): Promise<void> {
   row.showDataOf(newer);
-  if (row.expanded) {
+  if (row.expanded || newer.childCount()) {
     const shownRows = row.children().filter(child => !(child instanceof RemainingRowsTreeElement)).length;
     furtherRowCounts.set(newer, Math.min(Math.max(0, shownRows - InitialVisibleChildrenLimit), MAX_FURTHER_ROWS));
     await newer.onpopulate();
