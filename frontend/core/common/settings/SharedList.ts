@@ -36,7 +36,7 @@ export class SharedList<T> {
       const entries = [...(await this.#read())];
       const result = edit(entries);
       setting.set(entries);
-      this.#isAheadOfStorage = setting.storage.get(setting.name) !== JSON.stringify(entries);
+      this.#isAheadOfStorage = setting.storage.latest(setting.name) !== JSON.stringify(entries);
       return result;
     });
   }
