@@ -359,11 +359,20 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   });
 
   test('the window of the variables has the theme of the main window', async () => {
-    const [main, ...pages] = await Promise.all(
-      ['rn_keldra.html', 'environment.html', 'window=2'].map(address => Page.find(host, display, address)),
+    await shell.openEnvironmentWindow();
+    const windowPages = [shell.window, shell.environmentWindow].map(
+      window => new Page(host, display, (window as BrowserWindow).sessionId),
     );
-    const ownPage = await Page.find(host, display, 'window=1');
-    await ownPage.setSystemTheme('dark');
+    const [ownPage] = windowPages;
+    const main = await Page.find(host, display, 'rn_keldra.html');
+    const pages = [await Page.find(host, display, 'environment.html'), windowPages[1]];
+    const systemTheme = `matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'`;
+    /** Completes when the main window's pages have been told. */
+    async function setSystemTheme(theme: 'dark' | 'light') {
+      await ownPage.setSystemTheme(theme);
+      await vi.waitFor(async () => expect(await main.evaluate(systemTheme)).toBe(theme), WAIT);
+    }
+    await setSystemTheme('dark');
     await main.evaluate(`localStorage.setItem('ui-theme', '"dark"')`);
     await shell.openWelcome();
     const isDark = `document.documentElement.matches('.theme-with-dark-background')`;
@@ -378,17 +387,16 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await reopened.sees('Tavrin云服调试服务连接凭证');
     expect(await reopened.evaluate(isDark)).toBe(true);
 
-    expect(await ownPage.evaluate(`localStorage.getItem('theme')`), 'for the next start').toBe('dark');
     const startsDark = () => existsSync(join(host.userDataDir, 'browser/starts-dark'));
-    expect(startsDark()).toBe(true);
-    await ownPage.setSystemTheme('light');
+    const forNextStart = async () => [await ownPage.evaluate(`localStorage.getItem('theme')`), startsDark()];
+    await vi.waitFor(async () => expect(await forNextStart()).toEqual(['dark', true]), WAIT);
+    await setSystemTheme('light');
     await main.evaluate(`localStorage.setItem('ui-theme', '"systemPreferred"')`);
     await shell.openWelcome();
     for (const page of [main, ownPage, reopened]) {
       await vi.waitFor(async () => expect(await page.evaluate(isDark)).toBe(false), WAIT);
     }
-    expect(await ownPage.evaluate(`localStorage.getItem('theme')`)).toBeNull();
-    expect(startsDark()).toBe(false);
+    await vi.waitFor(async () => expect(await forNextStart()).toEqual([null, false]), WAIT);
   });
 
   test('a window that is larger than the screen fills it, so that all of it can be reached', async () => {
