@@ -429,6 +429,29 @@ export class StylePropertiesSection {
     this.matchedStyles.resetActiveProperties();
   }
 
+  /**
+   * Reads an inline style again, because scripts change it without notice. Its rows find their declarations by name. Returns
+   * whether it has changed.
+   */
+  async followScripts(): Promise<boolean> {
+    const style = this.styleInternal;
+    const node = style.type === 'Inline' ? this.matchedStyles.nodeForStyle(style) : null;
+    if (!node || !(await style.readInlineStyle(node.id))) {
+      return false;
+    }
+    const declarations = style.leadingProperties();
+    const others = new Set(declarations);
+    for (const row of this.rows()) {
+      const {name, index} = row.property;
+      const own = row.writer.isInStyle() ? [...others].find(each => each.name === name) : undefined;
+      row.writer.setInStyle(own !== undefined);
+      row.property = own ?? style.newBlankProperty(Math.min(index, declarations.length));
+      others.delete(row.property);
+    }
+    this.matchedStyles.resetActiveProperties();
+    return true;
+  }
+
   /** Runs a change that keeps the number of declarations, and shows its result. Returns whether it succeeded. */
   async changeStyle(change: () => Promise<boolean>): Promise<boolean> {
     let isChanged = false;
@@ -461,17 +484,22 @@ export class StylePropertiesSection {
 
   /** Sets a declaration by name, adding it where it is missing. The empty value removes it. */
   async setPropertyValue(name: string, value: string, majorChange: boolean): Promise<void> {
+    let isChanged = false;
     await this.parentPane.runUserOperation(async () => {
+      await this.followScripts();
       const existing = this.#authored(name);
       const text = value && `${name}: ${value}${existing?.important ? ' !important' : ''};`;
-      if (
-        (existing || text) &&
-        (await (existing ?? this.styleInternal.newBlankProperty()).setText(text, majorChange, Boolean(existing)))
-      ) {
-        this.matchedStyles.resetActiveProperties();
-        this.onpopulate();
+      const row =
+        this.rows().find(({property}) => property === existing) ??
+        new StylePropertyTreeElement(this, existing ?? this.styleInternal.newBlankProperty(), {newProperty: !existing});
+      if (existing || text) {
+        const write = () => row.property.setText(text, majorChange, row.writer.isInStyle());
+        isChanged = (await row.writer.run(write)) !== null;
       }
     });
+    if (isChanged) {
+      this.onpopulate();
+    }
     this.parentPane.refreshUpdate(this);
   }
 

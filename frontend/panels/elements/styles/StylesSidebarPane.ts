@@ -96,8 +96,8 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 ) {
   readonly linkifier = new Linkifier(MAX_LINK_LENGTH, true);
   activeCSSAngle: CSSAngle | null = null;
-  /** The last row on which the primary button went down, and the event of its release. */
-  rowPress: {id: string; release: Event} | null = null;
+  /** The last row or checkbox on which the primary button went down, and the event of its release. */
+  rowPress: {id: string; release: Event; target: Element} | null = null;
 
   readonly #toolbar = new StylesToolbar(this);
   readonly #noMatches: HTMLElement;
@@ -251,12 +251,19 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.#rebuildIfIdle();
   }
 
-  /** Runs changes to the page one after the other, with rebuilds held back. One that throws is logged. */
+  /**
+   * Runs changes to the page one after the other, and completes when none is waiting any more. Until then the sections and
+   * their rows stay, so that each change can look up in them, when its turn comes, what it is meant for. One that throws is
+   * logged.
+   */
   async runUserOperation(operation: () => Promise<unknown>): Promise<void> {
     this.#operationCount++;
     this.#operations = this.#operations.then(operation).catch(error => console.error(error));
     await this.#operations;
     this.#operationCount--;
+    while (this.#operationCount) {
+      await this.#operations;
+    }
     this.#rebuildIfIdle();
   }
 
@@ -313,7 +320,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   }
 
   #isBusy(): boolean {
-    return this.#isEditingStyle || this.#operationCount > 0;
+    return this.#operationCount > 0 || (this.#isEditingStyle && !this.#needsForceUpdate);
   }
 
   /** Shows in the page the box or the grid lines that the declaration under the pointer sets. */
@@ -522,7 +529,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       this.#refetch();
       return;
     }
-    if (this.#isBusy() && !this.#needsForceUpdate) {
+    if (this.#isBusy()) {
       this.rebuildWhenIdle();
       return;
     }
