@@ -66,7 +66,7 @@ test('the CSS overview leads from the report to the elements behind it', async (
   await expect.poll(() => links.allInnerTexts()).toEqual(['p#second.faint', 'p#first.faint']);
   await page.getByRole('columnheader').first().click();
   await expect.poll(() => links.allInnerTexts()).toEqual(['p#first.faint', 'p#second.faint']);
-  await page.getByRole('button', {name: '16px: 5 occurrences'}).click();
+  await page.getByRole('button', {name: '16px: 3 occurrences'}).click();
   await page.getByRole('tab', {name: '16px ("a/b", serif, font-size)'}).waitFor();
   await page.getByRole('button', {name: '(min-width: 1px): 1 occurrence'}).click();
   await page
