@@ -299,12 +299,28 @@ export class StylePropertiesSection {
     }
   }
 
+  #openShorthands(): ReadonlySet<string> {
+    return new Set(this.rows().flatMap(row => (row.isOpened() ? row.property.name : [])));
+  }
+
+  #openRows(shorthands: ReadonlySet<string>): void {
+    for (const row of this.rows()) {
+      if (shorthands.has(row.property.name)) {
+        row.expand();
+      }
+    }
+  }
+
+  /** Opens what is open in the section that this one replaces. */
+  openLike(earlier: StylePropertiesSection): void {
+    if (earlier.#forceShowAll) {
+      this.showAllItems();
+    }
+    this.#openRows(earlier.#openShorthands());
+  }
+
   onpopulate(): void {
-    const expanded = new Set(
-      this.rows()
-        .filter(row => row.expanded)
-        .map(({property}) => property.name),
-    );
+    const openShorthands = this.#openShorthands();
     if (this.propertiesTreeOutline.element.hasFocus()) {
       this.element.focus({preventScroll: true});
     }
@@ -313,11 +329,7 @@ export class StylePropertiesSection {
     this.#showAllButton = null;
     this.propertiesTreeOutline.removeChildren();
     this.populate();
-    for (const row of this.rows()) {
-      if (expanded.has(row.property.name)) {
-        row.expand();
-      }
-    }
+    this.#openRows(openShorthands);
   }
 
   protected populateStyle(style: CSSStyleDeclaration, parent: TreeElement): void {

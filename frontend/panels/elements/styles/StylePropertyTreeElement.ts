@@ -298,6 +298,11 @@ export class StylePropertyTreeElement extends TreeElement {
     }
   }
 
+  /** Whether the row is open without the filter's doing. */
+  isOpened(): boolean {
+    return this.expanded && !this.#expandedDueToFilter;
+  }
+
   /** Returns whether the row matches. A shorthand is expanded while one of its longhands matches. */
   updateFilter(): boolean {
     const regex = this.parentPane().filterRegex();

@@ -551,15 +551,26 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.#staleSections.clear();
     this.linkifier.reset();
     this.#context = context;
-    this.#nodePath = context?.matchedStyles.node().path() ?? '';
+    const nodePath = context?.matchedStyles.node().path() ?? '';
+    const earlierSections = Map.groupBy(nodePath === this.#nodePath ? this.#sections() : [], each => each.headerText());
+    const earlierBlocks = nodePath === this.#nodePath ? this.#blocks : [];
+    this.#nodePath = nodePath;
     this.#attributesShown = selectorAttributes(context?.matchedStyles.node());
     const plan = context ? planSections(context) : {blocks: [], sections: [], hasLayers: false};
     this.#blocks = plan.blocks;
+    for (const block of earlierBlocks) {
+      const title = block.titleElement()?.textContent;
+      plan.blocks.find(each => title && each.titleElement()?.textContent === title)?.openLike(block);
+    }
     this.#toolbar.update(context !== null, plan.hasLayers);
 
     let lines = 0;
     const jobs = plan.sections.map(({block, create}, index) => () => {
       const section = create().build(index);
+      const earlier = earlierSections.get(section.headerText())?.shift();
+      if (earlier) {
+        section.openLike(earlier);
+      }
       block.insert(section);
       lines += section.rows().length + 2;
       if (!block.element.parentNode) {

@@ -1,17 +1,23 @@
 import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {furtherRowCounts, InitialVisibleChildrenLimit, RemainingRowsTreeElement} from './RemainingRowsTreeElement.ts';
+import {valueEditsIn} from './valueEdits.ts';
 
 /** A row that can go on with what a newer one shows, instead of being replaced by it. */
 interface RenewableRow extends TreeElement {
+  showDataOf(newer: TreeElement): void;
+}
+
+interface ListedRow extends RenewableRow {
   /** Tells the rows of a list apart. */
   rowKey(): string;
-  showDataOf(newer: TreeElement): void;
 }
 
 /** Very long lists become short again, because reading them at each change would take too long. */
 const MAX_FURTHER_ROWS = 2000;
 
-const isRenewable = (row: TreeElement): row is RenewableRow => 'showDataOf' in row;
+const latestData = new WeakMap<RenewableRow, TreeElement>();
+
+const isRenewable = (row: TreeElement): row is ListedRow => 'rowKey' in row;
 
 /**
  * Gives a list the rows of a newer one. Rows for the same things stay and show the newer data, so that selection, focus,
@@ -50,13 +56,19 @@ export async function renewRows(list: TreeElement, newer: TreeElement): Promise<
   await Promise.all(renewals);
 }
 
-async function renewRow(row: RenewableRow, newer: RenewableRow): Promise<void> {
+/** Lets a row show the data of a newer one, which isn't in a tree. */
+export async function renewRow(row: RenewableRow, newer: TreeElement): Promise<void> {
+  latestData.set(row, newer);
   row.showDataOf(newer);
   if (row.expanded || newer.childCount()) {
     const shownRows = row.children().filter(child => !(child instanceof RemainingRowsTreeElement)).length;
     furtherRowCounts.set(newer, Math.min(Math.max(0, shownRows - InitialVisibleChildrenLimit), MAX_FURTHER_ROWS));
-    await newer.onpopulate();
-    await renewRows(row, newer);
+    do {
+      await newer.onpopulate();
+    } while (await valueEditsIn(row));
+    if (latestData.get(row) === newer) {
+      await renewRows(row, newer);
+    }
   } else {
     row.invalidateChildren();
   }
