@@ -126,17 +126,16 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
 
   // ---- Contents
 
-  /** Node reads its files from the disk, so nothing can be put in their place. */
   isUISourceCodeOverridable(uiSourceCode: UISourceCode): boolean {
     return (
       uiSourceCode.project().type() === 'network' &&
       !isForbiddenNetworkUrl(uiSourceCode.url()) &&
-      !belongsToNodeTarget(uiSourceCode)
+      isRequested(uiSourceCode)
     );
   }
 
   canHandleNetworkUISourceCode(uiSourceCode: UISourceCode): boolean {
-    return this.#active && !uiSourceCode.url().startsWith('snippet:') && !belongsToNodeTarget(uiSourceCode);
+    return this.#active && !uiSourceCode.url().startsWith('snippet:') && isRequested(uiSourceCode);
   }
 
   /** The server's original response for an overridden file. Null if it is unknown or not a text. */
@@ -502,6 +501,14 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       await PersistenceImpl.instance().removeBinding(binding);
     }
   }
+}
+
+/**
+ * Node reads its files from the disk, so nothing can be put in their place. And a page never requests the sources that a
+ * source map names, even if it loads the script made from one at the same address.
+ */
+function isRequested(file: UISourceCode): boolean {
+  return !file.contentType().isFromSourceMap() && !belongsToNodeTarget(file);
 }
 
 function isPresent(file: UISourceCode): boolean {
