@@ -223,7 +223,11 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       }
       const [folder, name] = splitPath(path);
       const {content, isEncoded} = await uiSourceCode.requestContent();
-      // If the target no longer has the body, the override starts as an empty file for the user to fill.
+      if (content === null && uiSourceCode.contentType().isDocument()) {
+        // With an empty text in its place, the next page would be white.
+        return;
+      }
+      // If the target no longer has another body, the override starts as an empty file for the user to fill.
       await this.#project?.createFile(folder, ParsedURL.encodedPathToRawPathString(name), content ?? '', isEncoded);
     } finally {
       this.#savingForOverrides.delete(uiSourceCode);

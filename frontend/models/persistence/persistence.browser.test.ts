@@ -85,6 +85,15 @@ test('a source that a source map names is not stored in place of the script at i
   expect([models.persistence.binding(source), file.content()]).toEqual([null, script]);
 });
 
+test('a document whose text the browser has not kept is not replaced by an empty one', async () => {
+  const {page} = await attachToPage({'index.html': ''});
+  const file = await fileAt(`${page.origin}/`);
+  vi.spyOn(file.project(), 'requestFileContent').mockResolvedValue({error: 'not kept'});
+  await models.overrides.setupNewWorkspace();
+  expect(await models.overrides.setupAndStartLocalOverrides(file, async () => {})).toBe(false);
+  expect([...models.overrides.project()!.uiSourceCodes()]).toEqual([]);
+});
+
 test.each([
   ['api/users', 'api/users/1'],
   ['用户/1', '用户'],

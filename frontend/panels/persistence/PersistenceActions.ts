@@ -140,6 +140,9 @@ async function handleOverrideContent(file: UISourceCode, target: MenuTarget): Pr
   if (await overrides.setupAndStartLocalOverrides(file, askForOverridesFolder)) {
     // A reload of the page may have replaced its own file meanwhile.
     await reveal(overrides.storedFileForUrl(file.url()) ?? file);
+  } else if (file.loadError()) {
+    // The editor says why there is nothing to override.
+    await reveal(file);
   }
   if (target instanceof NetworkRequest) {
     userMetrics.actionTaken(Action.OverrideContentFromNetworkContextMenu);
