@@ -436,8 +436,8 @@ export class StylePropertiesSection {
   async followPage(): Promise<boolean> {
     const style = this.styleInternal;
     const node = style.type === 'Inline' ? this.matchedStyles.nodeForStyle(style) : null;
-    const isRead = node !== null && (await style.readInlineStyle(node.id));
-    return this.findDeclarations() || isRead;
+    const hasBeenSet = node !== null && (await style.readInlineStyle(node.id));
+    return this.findDeclarations() || hasBeenSet;
   }
 
   /**
