@@ -12,11 +12,17 @@ import {LinkHandlerSettingUI} from '#ui/legacy/components/utils/LinkHandlerSetti
 import {reload} from '#ui/legacy/components/utils/Reload.ts';
 import {createControlForSetting} from '#ui/legacy/controls/createControlForSetting.ts';
 import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {ConfirmDialog} from '#ui/legacy/overlays/ConfirmDialog.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {SyncSection} from './components/SyncSection.ts';
 import {SettingsCardTab} from './SettingsCardTab.ts';
 
-const UIStrings = {restoreDefaultsAndReload: 'Restore defaults and reload'} as const;
+const UIStrings = {
+  restoreDefaultsAndReload: 'Restore defaults and reload',
+  /** @example {greet, Login} names */
+  deletesYourWork: 'This also deletes your snippets and recordings: {names}',
+} as const;
 const str_ = i18n.registerUIStrings('panels/settings/GenericSettingsTab', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
@@ -56,7 +62,7 @@ export class GenericSettingsTab extends SettingsCardTab<Setting<unknown>> {
       }
     }
     this.containerElement.append(
-      createTextButton(i18nString(UIStrings.restoreDefaultsAndReload), restoreDefaults, {
+      createTextButton(i18nString(UIStrings.restoreDefaultsAndReload), () => void restoreDefaults(), {
         jslogContext: 'settings.restore-defaults-and-reload',
       }),
     );
@@ -100,7 +106,31 @@ function sortedByOrder(registrations: SettingRegistration[]): SettingRegistratio
   return registrations.toSorted((a, b) => (rank(a) === rank(b) ? 0 : rank(a) - rank(b)));
 }
 
-function restoreDefaults(): void {
+async function restoreDefaults(): Promise<void> {
+  const names = namesOfUsersWork();
+  if (names.length) {
+    const message = i18nString(UIStrings.deletesYourWork, {names: names.map(name => `\n• ${name}`).join('')});
+    const isConfirmed = await ConfirmDialog.show(message, undefined, undefined, {
+      okButtonLabel: i18nString(UIStrings.restoreDefaultsAndReload),
+      jslogContext: 'restore-defaults-confirmation',
+    });
+    if (!isConfirmed) {
+      // The question has taken the place of the settings.
+      await ViewManager.instance().showView('preferences');
+      return;
+    }
+  }
   Settings.instance().clearAll();
   reload();
+}
+
+/** The snippets and recordings, which are stored like settings. */
+function namesOfUsersWork(): string[] {
+  const settings = Settings.instance();
+  const snippets = settings.createListSetting<{name: string}>('script-snippets', {name: 'string', content: 'string'});
+  const recordings = settings.createListSetting<{flow: {title: string}}>('recorder-recordings-ng', {
+    storageName: 'string',
+    flow: 'object',
+  });
+  return [...snippets.reread().map(({name}) => name), ...recordings.reread().map(({flow}) => flow.title)];
 }

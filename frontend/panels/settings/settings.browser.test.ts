@@ -92,6 +92,18 @@ it('opens at Preferences, closes by Escape alone, and records each tab that was 
   expect(shown.mock.calls.flat()).toEqual(['keybinds', 'preferences', 'preferences']);
 });
 
+it('names the snippets and recordings before defaults are restored, and keeps them if the user cancels', async () => {
+  const snippets = Settings.instance().createSetting('script-snippets', []);
+  const text = JSON.stringify([{name: 'greet', content: '1'}]);
+  snippets.storage.set(snippets.name, text);
+  await run('settings.show');
+  await page.getByRole('button', {name: 'Restore defaults and reload'}).click();
+  await expect.element(page.getByText(/your snippets and recordings:\s+• greet$/)).toBeVisible();
+  await page.getByRole('button', {name: 'Cancel'}).click();
+  await expect.element(page.getByRole('heading', {name: 'Network'})).toBeVisible();
+  expect(snippets.storage.get(snippets.name)).toBe(text);
+});
+
 it('Escape belongs to the shortcut that is being typed', async () => {
   await run('settings.shortcuts');
   const row = page.getByRole('listitem').filter({hasText: 'Test'});

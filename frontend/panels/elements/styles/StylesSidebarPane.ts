@@ -577,8 +577,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     // The visible sections are created at once, the rest when the page is idle.
     const visibleLines = (scrollTop + window.innerHeight) / LINE_HEIGHT;
     this.#remainingSections.runNow(() => lines > visibleLines && this.#sections().length > focusedIndex);
-    this.#noMatches.classList.toggle('hidden', context !== null);
-    if (this.#filterRegex) {
+    // While a page loads, nothing is selected yet.
+    this.#noMatches.classList.toggle('hidden', context !== null || !this.node());
+    if (context && this.#filterRegex) {
       this.#updateFilter();
     }
     if (focusedIndex >= 0) {
