@@ -398,6 +398,36 @@ test('a double click edits an element that the page changes all the time', async
   }
 });
 
+test('typing goes on while the page makes the element anew, and reaches it unless another is in its place', async () => {
+  const {row, editing, inPage, keys, site, selected} = await openPanel({
+    'index.html': '<!doctype html><div id="box"><p>one</p></div>',
+  });
+  await row('box').click();
+  await keys.press('ArrowRight');
+  const cases = [
+    ['.webkit-html-text-node', '', ['two1', 'hithe']],
+    ['.webkit-html-attribute-value', '', ['"b"', '"hithe"']],
+    ['.webkit-html-text-node', '<p class="b">new</p>', ['', '']],
+  ] as const;
+  for (const [index, [part, added, [old, typed]]] of cases.entries()) {
+    const markup = `<p class="a">one</p><p class="b">two${index + 1}</p>`;
+    await site.evaluate(`box.innerHTML = '${markup}'`);
+    await row(`two${index + 1}`)
+      .locator(part)
+      .dblclick();
+    await expect.poll(editing).not.toBe('');
+    await keys.type('hi');
+    await site.evaluate(`box.innerHTML = '${added}${markup}'`);
+    // Long enough for the keys not to be taken for stragglers.
+    await new Promise(resolve => setTimeout(resolve, 1200));
+    await keys.type('the');
+    await keys.press('Enter');
+    await expect.poll(editing).toBe('');
+    await inPage('box.innerHTML').toBe(`${added}${markup.replace(old, typed)}`);
+    await expect.poll(selected).toMatch(/^<p/);
+  }
+});
+
 test('the Memory panel lists detached elements and marks the retained ones', async () => {
   const {page, site, problems, showView} = await openPanel();
   await site.evaluate('window.kept = list.lastChild; list.remove()');
