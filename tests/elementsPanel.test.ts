@@ -98,7 +98,19 @@ test('what is edited in the tree is what the page holds, and can be undone', asy
   await keys.press('Control+Enter');
   await expect.poll(selected).toBe('<li>zwei</li>');
 
-  await row('three').dragTo(row('one'));
+  const marks = await row('one').evaluateHandle(element => {
+    const seen: boolean[] = [];
+    const look = () => seen.push(element.classList.contains('elements-drag-over'));
+    new MutationObserver(look).observe(element, {attributeFilter: ['class']});
+    return seen;
+  });
+  await row('three').hover();
+  await page.mouse.down();
+  const {x, y} = (await row('one').locator('.webkit-html-tag-name').first().boundingBox())!;
+  await page.mouse.move(x, y + 5);
+  await page.mouse.move(x + 80, y + 5, {steps: 16});
+  expect(new Set(await marks.evaluate(seen => seen.slice(seen.indexOf(true))))).toEqual(new Set([true]));
+  await page.mouse.up();
   await inPage('list.textContent').toBe('threeonezwei');
   await expect.poll(async () => (await rows.allTextContents()).join()).toMatch(/three.*one.*zwei/s);
   await expect.poll(selected).toContain('three');
