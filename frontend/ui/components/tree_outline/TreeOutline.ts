@@ -196,7 +196,7 @@ export class TreeOutline<T> extends HTMLElement {
     if (!loaded) {
       missing.add(node);
     }
-    const children = loaded ?? this.#drawnBefore.get(node.id) ?? [];
+    const children = loaded ?? this.#drawnChildren.get(node.id) ?? this.#drawnBefore.get(node.id) ?? [];
     this.#drawnChildren.set(node.id, children);
     return children;
   }
