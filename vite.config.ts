@@ -14,7 +14,7 @@ export default defineConfig({
   root: 'frontend',
   base: './',
   plugins: [...plugins, entryPages(), builtNames(), definitionsShorthand(), firstView()],
-  worker: {format: 'es', plugins: () => [languageModes()]},
+  worker: {format: 'es', plugins: () => [languageModes()], rollupOptions: {checks: {bundlerTimings: false}}},
   server: {
     host: '127.0.0.1',
     proxy: {
@@ -31,5 +31,6 @@ export default defineConfig({
     cssMinify: false,
     // What matters is measured by `firstView`.
     chunkSizeWarningLimit: 10_000,
+    rollupOptions: {checks: {bundlerTimings: false}},
   },
 });

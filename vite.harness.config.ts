@@ -12,13 +12,14 @@ export default defineConfig({
   root: 'frontend',
   base: './',
   plugins: [...plugins, definitionsShorthand(), besideOtherPages()],
-  worker: {format: 'es', plugins: () => [languageModes()]},
+  worker: {format: 'es', plugins: () => [languageModes()], rollupOptions: {checks: {bundlerTimings: false}}},
   build: {
     outDir: '../app/frontend-dist/harness',
     emptyOutDir: true,
     target: 'es2024',
     minify: false,
     rollupOptions: {
+      checks: {bundlerTimings: false},
       preserveEntrySignatures: 'strict',
       input: ['integration_test_runner.html', ...frontendModules()].map(file => join(frontend, file)),
       output: {preserveModules: true, preserveModulesRoot: frontend, entryFileNames: '[name].js'},

@@ -14,6 +14,9 @@ export default defineConfig({
     target: 'es2024',
     cssMinify: false,
     modulePreload: {polyfill: false},
-    rollupOptions: {input: pages.map(page => join(import.meta.dirname, 'app/src', page))},
+    rollupOptions: {
+      checks: {bundlerTimings: false},
+      input: pages.map(page => join(import.meta.dirname, 'app/src', page)),
+    },
   },
 });

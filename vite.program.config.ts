@@ -9,12 +9,12 @@ export default defineConfig({
     alias: {bufferutil: fileURLToPath(new URL('app/src/server/webSocketMask.ts', import.meta.url))},
   },
   build: {
-    ssr: true,
+    ssr: 'app/src/main.ts',
     outDir: 'app/dist',
     emptyOutDir: true,
     target: 'node20',
     rollupOptions: {
-      input: ['app/src/main.ts', 'app/src/server/longMessageReader.ts'],
+      checks: {bundlerTimings: false},
       output: {
         chunkFileNames: ({moduleIds}) =>
           moduleIds.every(id => id.includes('node_modules')) ? 'packages/[name].js' : '[name].js',

@@ -6,6 +6,7 @@ import {existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writ
 import {dirname, join} from 'node:path';
 import {fileURLToPath} from 'node:url';
 import {findBrowser, findWindowlessBrowser} from './browser.mjs';
+import {requireNode} from './requireNode.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const windows = process.platform === 'win32';
@@ -78,10 +79,14 @@ function provideBrowser(forTests) {
   ) {
     return;
   }
-  installForSystem(['chromium', 'fonts-noto-cjk', ...(forTests ? ['chromium-headless-shell'] : [])]);
+  if (!WORKBENCH_BROWSER) {
+    installForSystem(['chromium', 'fonts-noto-cjk', ...(forTests ? ['chromium-headless-shell'] : [])]);
+  }
   if (!findBrowser()) {
     console.error(
-      'No Chromium-family browser found. Install Chromium, Google Chrome or Microsoft Edge, or name one in WORKBENCH_BROWSER.',
+      WORKBENCH_BROWSER
+        ? `WORKBENCH_BROWSER names no program: ${WORKBENCH_BROWSER}`
+        : 'No Chromium-family browser found. Install Chromium, Google Chrome or Microsoft Edge, or name one in WORKBENCH_BROWSER.',
     );
     if (forTests) {
       process.exit(1);
@@ -122,7 +127,7 @@ const BUNDLES = [
   {
     config: 'vite.program.config.ts',
     result: 'app/dist/main.js',
-    sources: ['app/src', 'scripts/browser.mjs', 'package.json'],
+    sources: ['app/src', 'scripts/browser.mjs', 'scripts/requireNode.mjs', 'package.json'],
   },
   // After the program, whose build empties their folder.
   {
@@ -210,6 +215,7 @@ async function start(command, args) {
 
 const [command, ...args] = process.argv.slice(2);
 const paths = args.filter(arg => existsSync(join(root, arg)));
+requireNode();
 installPackages();
 switch (command) {
   case 'start':

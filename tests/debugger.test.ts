@@ -445,20 +445,56 @@ test.each(['reloaded', 'closed'])('a page keeps its breakpoints if the inspector
   const {page, target} = await debug('page', {'main.js': 'globalThis.runs = 1;\ndebugger;'}, 'main.js');
   await page.keyboard.press('F8');
   await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
-  let nextPage = page;
+  let next = page;
   if (end === 'reloaded') {
     await page.reload();
-    await started(page);
   } else {
+    next = await page.context().newPage();
     await page.close();
-    nextPage = (await workbench.open('rorezuvu_app', target, {panel: 'sources'})).page;
+    await target.send('Page.reload');
+    await next.goto(page.url());
   }
-  const next = debuggerUser(nextPage);
-  // It has sent its first commands to the page.
-  await next.evaluate('runs + 1');
-  await next.sees(nextPage.locator('.console-user-command-result')).toEqual(['2']);
+  await started(next);
+  const user = debuggerUser(next);
+  await next.getByRole('tab', {name: 'Sources'}).click();
+  await user.runs();
+  void target.evaluate('debugger;');
+  await user.standsAt(/debugger/);
+  await next.keyboard.press('F8');
+  await user.runs();
   void target.send('Page.reload').catch(() => {});
-  await next.standsAt(/debugger/);
+  await user.standsAt(/debugger/);
+});
+
+test('a pause that is still to come outlasts the opening of another inspector', async () => {
+  const {page, target, user} = await debug('page', {'main.js': 'globalThis.runs = 1;'}, 'main.js');
+  await page.keyboard.press('F8');
+  await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await started(other);
+  void target.evaluate('runs += 1');
+  await user.standsAt(/runs \+= 1/);
+});
+
+test('a page that is reloaded as soon as its inspector is open runs to the breakpoint that is set then', async () => {
+  const files = {
+    'index.html': '<script src="main.js"></script>',
+    'main.js': 'globalThis.runs = 1;\nglobalThis.runs++;',
+  };
+  const target = await workbench.openSite(files);
+  const {page} = await workbench.open('rorezuvu_app', target, {panel: 'console'});
+  const user = debuggerUser(page);
+  for (let count = 0; count < 3; count++) {
+    await page.keyboard.press('Control+r');
+  }
+  await page.getByRole('tab', {name: 'Sources'}).click();
+  await user.open('main.js');
+  await user.runs();
+  await user.clickGutter(/runs\+\+/);
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await page.keyboard.press('Control+r');
+  await user.standsAt(/runs\+\+/);
 });
 
 test.each([

@@ -164,7 +164,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   test('Enter closes message boxes one after another, although the page behind them loads and somebody clicks', async () => {
     const window = await Page.find(host, display, 'window.html');
     const frame = await Page.find(host, display, 'rn_keldra.html');
-    const boxes = `all('dialog').length`;
+    const boxes = `all('.message-box').length`;
     const focused = `document.activeElement.textContent`;
     await shell.openWelcome();
     for (const title of ['first', 'second']) {
@@ -177,12 +177,46 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.evaluate(`new Promise(resolve => setTimeout(resolve, 300))`);
     expect(await window.evaluate(focused)).toBe('确定');
     for (const left of [1, 0]) {
-      await window.click(`all('dialog h1').at(-1)`);
+      await window.click(`all('.message-box h1').at(-1)`);
       await vi.waitFor(async () => expect(await window.evaluate(focused)).toBe('确定'), WAIT);
       await display.act('key', 'Return');
       await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(left), WAIT);
     }
     await vi.waitFor(async () => expect(await frame.evaluate('document.hasFocus()')).toBe(true), WAIT);
+  });
+
+  test('a message box gives the keys back to the field that had them', async () => {
+    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const filter = `all('.text-prompt')[0]`;
+    await frame.click(filter);
+    await frame.type(filter, 'of-');
+    const answer = host.messageBox(shell.window, {type: 'info', title: 'A box', message: 'that was asked for'});
+    await (await Page.find(host, display, 'window.html')).sees('that was asked for');
+    await display.act('key', 'Return');
+    await answer;
+    await frame.type(filter, 'old');
+    await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toBe('of-old'), WAIT);
+  });
+
+  test('a box that nobody has asked for leaves the keys to the page until the user turns to it', async () => {
+    const window = await Page.find(host, display, 'window.html');
+    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const filter = `all('.text-prompt')[0]`;
+    const turns = [() => display.act('key', 'F6'), () => window.click(`withText('An update')`)];
+    for (const [chosen, turnToBox] of turns.entries()) {
+      const answered = vi.fn();
+      const box = {title: 'An update', message: `is there ${chosen}`, buttons: ['Restart', 'Later'], isUnasked: true};
+      void host.messageBox(shell.window, {type: 'info', ...box}).then(answered);
+      await window.sees(box.message);
+      await frame.type(filter, '\n!');
+      await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toMatch(/!$/), WAIT);
+      await display.act('key', 'Escape');
+      await turnToBox();
+      await vi.waitFor(async () => expect(await window.evaluate('document.activeElement.textContent')).toBe('Restart'));
+      expect(answered).not.toHaveBeenCalled();
+      await display.act('key', ['Return', 'Escape'][chosen]);
+      await vi.waitFor(() => expect(answered).toHaveBeenCalledWith(chosen), WAIT);
+    }
   });
 
   test('a saved file replaces no other, and the window says where it is', async () => {
@@ -216,6 +250,28 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       expect(await app.closed).toEqual([4001, 'Pairing token changed']);
     }
     expect(shell.server.pairingToken).toBe('new');
+  });
+
+  test('an app that connects waits until a token is typed and Settings are closed', async () => {
+    const frame = await Page.find(host, display, 'rn-welcome');
+    const token = `all('#nvra-token')[0]`;
+    await frame.click(token);
+    await frame.type(token, 'er');
+    let app = await connect('patient');
+    await frame.sees('已连接 1 个应用');
+    await frame.type(token, ' one');
+    await frame.click(`withText('更新凭证')`);
+    expect(await app.closed).toEqual([4001, 'Pairing token changed']);
+    expect(shell.server.pairingToken).toBe('newer one');
+
+    await frame.click(`all('[aria-label="Settings"]')[0]`);
+    await frame.sees('Preferences');
+    app = await connect('patient');
+    await frame.sees('已连接 1 个应用');
+    await display.act('key', 'Escape');
+    await (await Page.find(host, display, 'patient')).sees('of-patient');
+    app.socket.close();
+    await Page.find(host, display, 'rn-welcome');
   });
 
   test('the page without the inspector copies the configuration, lists the apps and opens them', async () => {
@@ -303,11 +359,20 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   });
 
   test('the window of the variables has the theme of the main window', async () => {
-    const [main, ...pages] = await Promise.all(
-      ['rn_keldra.html', 'environment.html', 'window=2'].map(address => Page.find(host, display, address)),
+    await shell.openEnvironmentWindow();
+    const windowPages = [shell.window, shell.environmentWindow].map(
+      window => new Page(host, display, (window as BrowserWindow).sessionId),
     );
-    const ownPage = await Page.find(host, display, 'window=1');
-    await ownPage.setSystemTheme('dark');
+    const [ownPage] = windowPages;
+    const main = await Page.find(host, display, 'rn_keldra.html');
+    const pages = [await Page.find(host, display, 'environment.html'), windowPages[1]];
+    const systemTheme = `matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'`;
+    /** Completes when the main window's pages have been told. */
+    async function setSystemTheme(theme: 'dark' | 'light') {
+      await ownPage.setSystemTheme(theme);
+      await vi.waitFor(async () => expect(await main.evaluate(systemTheme)).toBe(theme), WAIT);
+    }
+    await setSystemTheme('dark');
     await main.evaluate(`localStorage.setItem('ui-theme', '"dark"')`);
     await shell.openWelcome();
     const isDark = `document.documentElement.matches('.theme-with-dark-background')`;
@@ -322,17 +387,16 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await reopened.sees('Tavrin云服调试服务连接凭证');
     expect(await reopened.evaluate(isDark)).toBe(true);
 
-    expect(await ownPage.evaluate(`localStorage.getItem('theme')`), 'for the next start').toBe('dark');
     const startsDark = () => existsSync(join(host.userDataDir, 'browser/starts-dark'));
-    expect(startsDark()).toBe(true);
-    await ownPage.setSystemTheme('light');
+    const forNextStart = async () => [await ownPage.evaluate(`localStorage.getItem('theme')`), startsDark()];
+    await vi.waitFor(async () => expect(await forNextStart()).toEqual(['dark', true]), WAIT);
+    await setSystemTheme('light');
     await main.evaluate(`localStorage.setItem('ui-theme', '"systemPreferred"')`);
     await shell.openWelcome();
     for (const page of [main, ownPage, reopened]) {
       await vi.waitFor(async () => expect(await page.evaluate(isDark)).toBe(false), WAIT);
     }
-    expect(await ownPage.evaluate(`localStorage.getItem('theme')`)).toBeNull();
-    expect(startsDark()).toBe(false);
+    await vi.waitFor(async () => expect(await forNextStart()).toEqual([null, false]), WAIT);
   });
 
   test('a window that is larger than the screen fills it, so that all of it can be reached', async () => {

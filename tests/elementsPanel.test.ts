@@ -285,6 +285,10 @@ test('the sidebars show and change the selected element', async () => {
   await page.getByRole('checkbox', {name: /#grid/}).click();
   await page.getByRole('button', {name: 'Disable grid mode'}).click();
   await expect.poll(() => page.getByRole('checkbox', {name: /#grid/}).isChecked()).toBe(false);
+  await site.evaluate('document.body.insertAdjacentHTML("beforeend", "<p><b id=late style=display:flex></b></p>")');
+  await page.getByRole('checkbox', {name: /#late/}).waitFor();
+  await site.evaluate('late.parentNode.remove()');
+  await page.getByRole('checkbox', {name: /#late/}).waitFor({state: 'detached'});
 
   await find('button#go', 'id="go"');
   await showView('elements.event-listeners');
@@ -391,6 +395,36 @@ test('a double click edits an element that the page changes all the time', async
     await keys.type(id);
     await keys.press('Enter');
     await inPage('document.querySelector("p").id').toBe(id);
+  }
+});
+
+test('typing goes on while the page makes the element anew, and reaches it unless another is in its place', async () => {
+  const {row, editing, inPage, keys, site, selected} = await openPanel({
+    'index.html': '<!doctype html><div id="box"><p>one</p></div>',
+  });
+  await row('box').click();
+  await keys.press('ArrowRight');
+  const cases = [
+    ['.webkit-html-text-node', '', ['two1', 'hithe']],
+    ['.webkit-html-attribute-value', '', ['"b"', '"hithe"']],
+    ['.webkit-html-text-node', '<p class="b">new</p>', ['', '']],
+  ] as const;
+  for (const [index, [part, added, [old, typed]]] of cases.entries()) {
+    const markup = `<p class="a">one</p><p class="b">two${index + 1}</p>`;
+    await site.evaluate(`box.innerHTML = '${markup}'`);
+    await row(`two${index + 1}`)
+      .locator(part)
+      .dblclick();
+    await expect.poll(editing).not.toBe('');
+    await keys.type('hi');
+    await site.evaluate(`box.innerHTML = '${added}${markup}'`);
+    // Long enough for the keys not to be taken for stragglers.
+    await new Promise(resolve => setTimeout(resolve, 1200));
+    await keys.type('the');
+    await keys.press('Enter');
+    await expect.poll(editing).toBe('');
+    await inPage('box.innerHTML').toBe(`${added}${markup.replace(old, typed)}`);
+    await expect.poll(selected).toMatch(/^<p/);
   }
 });
 

@@ -9,6 +9,7 @@ import {
   readlinkSync,
   rmSync,
   symlinkSync,
+  writeFileSync,
 } from 'node:fs';
 import {createServer} from 'node:http';
 import type {AddressInfo} from 'node:net';
@@ -16,6 +17,7 @@ import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {chromium} from 'playwright';
 import {afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi} from 'vitest';
+import {WebSocket} from 'ws';
 import {findBrowser} from '../scripts/browser.mjs';
 import {type Display, hasDisplay, startDisplay} from './display.ts';
 import {connectApp, Inspector, startServer} from './peers.ts';
@@ -239,12 +241,31 @@ test.skipIf(process.platform !== 'linux')(
   },
 );
 
-test('a port that cannot be had ends the start with a message and status 1', async () => {
-  const program = await startProgram({NVRA_ROREZUVU_HOST: '203.0.113.1'});
+test.each([
+  ['NVRA_ROREZUVU_HOST', '203.0.113.1'],
+  ['NVRA_ROREZUVU_PORT', 'abc'],
+])('a port that cannot be had ends the start with a message and status 1: %s=%s', async (name, value) => {
+  const program = await startProgram({[name]: value});
   expect(await program.ended).toBe(1);
 });
 
-test('an object with a million fields keeps no other app waiting, and can be expanded in order', async () => {
+test('the original program runs in place of a damaged update, which is removed', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'workbench-user-'));
+  onTestFinished(() => rmSync(home, {recursive: true}));
+  const updates = join(home, 'tavrin-workbench/program');
+  mkdirSync(join(updates, '99.0.0/dist'), {recursive: true});
+  writeFileSync(join(updates, 'current'), '99.0.0');
+  writeFileSync(join(updates, '99.0.0/dist/main.js'), 'import "./missing.js";');
+  const program = await startProgram({
+    ...{XDG_CONFIG_HOME: home, APPDATA: home},
+    ...{NVRA_ROREZUVU_AUTO_UPDATE: '1', NVRA_ROREZUVU_UPDATE_URL: 'http://127.0.0.1:1'},
+  });
+  onTestFinished(async () => void (await program.stop()));
+  expect((await fetch(`http://${program.address}/health`)).ok).toBe(true);
+  expect(readdirSync(updates)).toEqual(['current']);
+});
+
+test('an object with a million fields keeps no other app waiting, neither when it comes nor when it is expanded', async () => {
   const program = await startProgram();
   onTestFinished(() => void program.stop());
   const [other, app] = [await connectApp(program, 'other'), await connectApp(program, 'large')];
@@ -257,29 +278,59 @@ test('an object with a million fields keeps no other app waiting, and can be exp
   const [otherInspector, inspector] = [await follow('other'), await follow('large')];
   const delays: number[] = [];
   otherInspector.socket.on('message', data => delays.push(Date.now() - JSON.parse(String(data)).params.args[0].value));
-  const fields = Array.from({length: 1_000_000}, (_, i) => `"field${i}":${i}`);
-  const message = `{"type":"console.entry","payload":{"arguments":[{"fields":{${fields}},"id":12345678901234567890}]}}`;
-
+  const fields = `{${Array.from({length: 1_000_000}, (_, i) => `"field${i}":${i}`)}}`;
   const start = Date.now();
+  JSON.parse(fields);
+  const parsing = Date.now() - start;
+
   const steady = setInterval(() => other.log(Date.now()), 10);
-  app.send(message);
+  app.send(`{"type":"console.entry","payload":{"arguments":[{"fields":${fields},"id":12345678901234567890}]}}`);
   app.log('next');
   const [{params}, next] = await inspector.next(2);
-  const duration = Date.now() - start;
-  const {objectId} = params.args[0];
-  const properties = inspector.ask('Runtime.getProperties', {objectId});
-  app.log('last');
-  const {result} = await properties;
+  const {result} = await inspector.ask('Runtime.getProperties', {objectId: params.args[0].objectId});
+  // Parsing this answer would keep the test itself busy.
+  const reader = new WebSocket(`ws://${program.address}/cdp/large`, {maxPayload: 0});
+  onTestFinished(() => reader.terminate());
+  await once(reader, 'open');
+  reader.send(JSON.stringify({method: 'Runtime.getProperties', params: {objectId: result[0].value.objectId}}));
+  const [answer] = await once(reader, 'message');
   clearInterval(steady);
-  expect(params.args[0].preview.properties.map(({value}: {value: string}) => value)).toEqual([
-    'Object',
-    '12345678901234567890',
-  ]);
-  expect(result.map(({value}: {value: {description: string}}) => value.description)).toEqual([
-    'Object',
-    '12345678901234567890',
-  ]);
+
+  const values = ['Object', '12345678901234567890'];
+  expect(params.args[0].preview.properties.map(({value}: {value: string}) => value)).toEqual(values);
+  expect(result.map(({value}: {value: {description: string}}) => value.description)).toEqual(values);
   expect(next.params.args[0].value).toBe('next');
-  console.log(`${duration} ms, others waited ${Math.max(...delays)} ms`);
-  expect(Math.max(...delays)).toBeLessThan(duration / 3);
+  expect(String(answer.subarray(-200))).toMatch(
+    /"name":"field999999","value":\{"type":"number","value":999999,.*}]}}$/,
+  );
+  expect(Math.max(...delays)).toBeLessThan(parsing / 3);
+});
+
+test('after a long log, a restarted app has its own requests, and everything comes in order', async () => {
+  const program = await startProgram();
+  onTestFinished(() => void program.stop());
+  const first = await connectApp(program);
+  const inspector = await new Inspector(program, 'app', {}, 'preserveRuntime&preserveNetwork').open();
+  await inspector.ask('Runtime.enable');
+  await inspector.next(1);
+  await inspector.ask('Network.enable');
+  first.log('state', Object.fromEntries(Array.from({length: 200_000}, (_, i) => [`field${i}`, i])));
+  first.report('http.request.started', {requestId: 'r1'});
+  first.socket.close();
+  await first.closed;
+  const second = await connectApp(program);
+  second.log('started');
+  second.report('http.request.started', {requestId: 'r1'});
+  second.report('http.response.received', {requestId: 'r1', status: 200});
+  const events = await inspector.next(6);
+  const texts = events.map(({method, params}) => params.args?.[0].value ?? `${method} ${params.requestId}`);
+  const end = 'Network.loadingFailed r1';
+  expect(texts).toContain(end);
+  expect(texts.filter(text => text !== end)).toEqual([
+    'state',
+    'Network.requestWillBeSent r1',
+    'started',
+    'Network.requestWillBeSent r1#2',
+    'Network.responseReceived r1#2',
+  ]);
 });

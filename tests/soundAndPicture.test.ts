@@ -52,6 +52,11 @@ test('the Media panel shows what a playing sound reports, also what came while t
   await page.getByText('Concert').click({button: 'right'});
   await page.getByText('Hide player').click();
   await page.getByText('No media player').waitFor();
+
+  await site.evaluate('new Audio(sound).play()');
+  await page.getByText('Concert').waitFor();
+  await site.evaluate('location.reload()');
+  await page.getByText('No media player').waitFor();
   expect(problems).toEqual([]);
 });
 

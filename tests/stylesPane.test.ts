@@ -141,6 +141,22 @@ test('what is being typed while the page makes the element anew is written as a 
   expect(problems).toEqual([]);
 });
 
+test('a click on a checkbox counts also if its rule is drawn anew before the button is released', async () => {
+  const site = await workbench.openSite({'index.html': '<!doctype html><style>p { order: 1 }</style><p>text</p>'});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+  const checkbox = page.locator('.styles-section li', {hasText: 'order'}).locator('input');
+  await checkbox.hover();
+  const old = await checkbox.elementHandle();
+  await page.mouse.down();
+  await site.evaluate(`document.querySelector('p').className = 'a'`);
+  await expect.poll(() => old?.evaluate(element => element.isConnected)).toBe(false);
+  await checkbox.waitFor();
+  await page.mouse.up();
+  await expect.poll(() => site.evaluate('document.styleSheets[0].cssRules[0].cssText')).toBe('p { }');
+  expect(problems).toEqual([]);
+});
+
 test('text selected past the left edge of the Styles pane is that of the pane', async () => {
   const rules = Array.from({length: 40}, (_, i) => `p { display: flex; transition: top ${i}s ease; left: ${i}px }`);
   const site = await workbench.openSite({'index.html': `<!doctype html><style>${rules.join('\n')}</style><p>text</p>`});

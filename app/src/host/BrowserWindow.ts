@@ -182,9 +182,9 @@ export class BrowserWindow
 
   ask(options: MessageBoxOptions): Promise<number> {
     const buttons = options.buttons ?? ['确定'];
-    const {defaultId = 0, cancelId = buttons.length - 1} = options;
+    const {defaultId = 0, cancelId = buttons.length - 1, isUnasked = false} = options;
     const id = ++this.#lastBox;
-    this.#tellWindow({type: 'box', box: {...options, buttons, defaultId, cancelId, id}});
+    this.#tellWindow({type: 'box', box: {...options, buttons, defaultId, cancelId, isUnasked, id}});
     return new Promise(resolve => {
       const answer = (button: number) => {
         this.#boxes.delete(id);

@@ -1,7 +1,7 @@
 import {open, readFile, rename, rm} from 'node:fs/promises';
 import {homedir} from 'node:os';
 import {join, parse} from 'node:path';
-import type {MessageBoxOptions} from './ShellHost.ts';
+import {isLongAgo, type MessageBoxOptions} from './ShellHost.ts';
 
 /**
  * Gives saved files their names. The browser stores each download under its id; it is renamed here, and the developer
@@ -10,8 +10,8 @@ import type {MessageBoxOptions} from './ShellHost.ts';
 export class Downloads {
   readonly #folder: string;
   readonly #tell: (box: MessageBoxOptions) => void;
-  /** The intended names of running downloads, by id. */
-  readonly #names = new Map<string, string>();
+  /** The intended names of running downloads and their begin, by id. */
+  readonly #running = new Map<string, {name: string; begin: number}>();
 
   constructor(folder: string, tell: (box: MessageBoxOptions) => void) {
     this.#folder = folder;
@@ -24,22 +24,25 @@ export class Downloads {
   }
 
   began({guid, suggestedFilename}: {guid: string; suggestedFilename: string}): void {
-    this.#names.set(guid, suggestedFilename);
+    this.#running.set(guid, {name: suggestedFilename, begin: Date.now()});
   }
 
   async progressed({guid, state}: {guid: string; state: string}): Promise<void> {
-    const name = this.#names.get(guid);
-    if (name === undefined || state === 'inProgress') {
+    const download = this.#running.get(guid);
+    if (!download || state === 'inProgress') {
       return;
     }
-    this.#names.delete(guid);
+    this.#running.delete(guid);
+    const {name, begin} = download;
+    const isUnasked = isLongAgo(begin);
     if (state !== 'completed') {
-      this.#tell({type: 'warning', title: '保存失败', message: `未能保存 ${name}`, detail: `无法写入 ${this.#folder}`});
+      const detail = `无法写入 ${this.#folder}`;
+      this.#tell({type: 'warning', title: '保存失败', message: `未能保存 ${name}`, detail, isUnasked});
       return;
     }
     const written = join(this.#folder, guid);
     const path = await moveToFreeName(written, join(this.#folder, parse(name).base)).catch(() => written);
-    this.#tell({type: 'info', title: '文件已保存', message: `已保存 ${parse(path).base}`, detail: path});
+    this.#tell({type: 'info', title: '文件已保存', message: `已保存 ${parse(path).base}`, detail: path, isUnasked});
   }
 }
 

@@ -9,13 +9,17 @@ const NEARLY_BLACK = 0xff101010 | 0;
 
 const darkStartNote = (sessionDir: string) => join(sessionDir, 'starts-dark');
 
-/** Whether the windows of the next start are dark from the beginning, even on a light system. */
+/** Whether the windows of the next start are dark from the beginning, even on a light system. Never fails. */
 export function setStartsDark(sessionDir: string, startsDark: boolean): void {
   const note = darkStartNote(sessionDir);
-  if (startsDark) {
-    writeFileSync(note, '');
-  } else {
-    rmSync(note, {force: true});
+  try {
+    if (startsDark) {
+      writeFileSync(note, '');
+    } else {
+      rmSync(note, {force: true});
+    }
+  } catch (error) {
+    console.warn('[desktop] unable to keep the theme for the next start', error);
   }
 }
 

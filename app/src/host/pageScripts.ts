@@ -151,7 +151,27 @@ export function watchPage(binding: string, isMac: boolean): void {
   };
   addEventListener('click', followLink);
   addEventListener('auxclick', followLink);
-  addEventListener('blur', () => tell({type: 'blur'}));
+
+  // When a message box takes the focus from the page, the browser first takes it from the field in the page, and doesn't
+  // give it back to that field.
+  const atOnceMs = 100;
+  let leftAt = 0;
+  let left: HTMLElement | null = null;
+  addEventListener('focusout', event => {
+    leftAt = event.timeStamp;
+    left = event.composedPath()[0] as HTMLElement;
+  });
+  addEventListener('blur', event => {
+    tell({type: 'blur'});
+    if (event.timeStamp - leftAt > atOnceMs) {
+      left = null;
+    }
+  });
+  addEventListener('focus', () => {
+    if (document.activeElement === document.body) {
+      left?.focus();
+    }
+  });
 
   // A file that is dropped outside a drop zone would replace the page.
   for (const type of ['dragover', 'drop'] as const) {

@@ -77,6 +77,16 @@ test('a restarted app is shown again, and not another one that was connected all
   expect(window.view).toBe('shop network');
 });
 
+test('the welcome view stays while somebody works in it; then the app is shown that has connected meanwhile', async () => {
+  const window = await start();
+  await host.request(window, 'rorezuvu:keep-page', true);
+  await connectApp(shell.server, 'shop', plugin);
+  await vi.waitFor(() => expect(host.read('运行时')).toEqual(['● ✓ App · 插件 v0.1.4']));
+  expect(window.view).toBe('welcome rn-welcome');
+  await host.request(window, 'rorezuvu:keep-page', false);
+  expect(window.view).toBe('shop network');
+});
+
 test('the same app on several devices can be told apart', async () => {
   const window = await start();
   const devices = [['p1', 'Pixel 9'], ['i1', 'iPhone'], ['i2', 'iPhone'], ['old']];
@@ -132,6 +142,7 @@ test('a plug-in that does not fit is told of once, until it is another one', asy
       {
         owner: host.windows[0],
         type: 'warning',
+        isUnasked: true,
         message: expect.stringContaining('0.3.0'),
         detail: '应用：Web\n插件：@nvra-mp/rorezuvu-web\n桌面端：v0.1.5',
       },

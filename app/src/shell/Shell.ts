@@ -50,6 +50,8 @@ export class Shell {
    * apps that connect later replace it. So a restarted app returns, instead of another one that was connected all along.
    */
   #welcomeSince = 0;
+  /** While somebody works in the welcome view, apps that connect don't replace it. */
+  #isPageKept = false;
 
   readonly #host: ShellHost;
   readonly #env: NodeJS.ProcessEnv;
@@ -130,6 +132,15 @@ export class Shell {
     this.#setActive(runtimeId);
     this.window.title = titleFor(runtimeId, this.server.getState());
     await this.#loadFrontend(runtimeId, 'network');
+  }
+
+  /** The page tells whether it is to stay. Afterwards the window shows the app that has connected meanwhile. */
+  keepPage(isKept: boolean): void {
+    const wasKept = this.#isPageKept;
+    this.#isPageKept = isKept;
+    if (wasKept && !isKept) {
+      this.#stateChanged(this.server.getState());
+    }
   }
 
   /** Resolves when the window exists, before its page has loaded. */
@@ -276,6 +287,7 @@ export class Shell {
   async #loadFrontend(runtimeId: string, panel: string): Promise<void> {
     // The address for other machines would change with the network.
     const ws = `${this.server.localAddress}/cdp/${encodeURIComponent(runtimeId)}`;
+    this.#isPageKept = false;
     await this.window?.load(FRONTEND_PAGE, {ws, panel});
   }
 
@@ -293,7 +305,7 @@ export class Shell {
     this.#connectedIds = ids;
     if (this.activeRuntimeId === undefined) {
       const next = connected.find(({connectedAt}) => connectedAt >= this.#welcomeSince);
-      if (next) {
+      if (next && !this.#isPageKept) {
         this.attempt(this.openRuntime(next.runtimeId));
       }
     } else if (!ids.includes(this.activeRuntimeId)) {

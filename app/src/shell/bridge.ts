@@ -12,6 +12,7 @@ export const pageBridge: BridgeDefinition = {
     getState: 'rorezuvu:get-state',
     setPairingToken: 'rorezuvu:set-pairing-token',
     openRuntime: 'rorezuvu:open-runtime',
+    keepPage: 'rorezuvu:keep-page',
     copy: 'rorezuvu:copy',
     openWebsite: 'rorezuvu:open-website',
     openEnvironment: 'rorezuvu:environment:open',
@@ -36,6 +37,7 @@ export function registerBridge(shell: Shell, host: ShellHost): void {
   host.handle('rorezuvu:get-state', () => withImage(server.getState(true)));
   host.handle('rorezuvu:set-pairing-token', (_, token) => withImage(shell.setPairingToken(token as string)));
   host.handle('rorezuvu:open-runtime', (_, runtimeId) => shell.openRuntime(String(runtimeId)));
+  host.handle('rorezuvu:keep-page', (_, isKept) => shell.keepPage(isKept === true));
   host.handle('rorezuvu:copy', (_, text) => {
     if (typeof text !== 'string') {
       throw new TypeError('Only a text can be copied');

@@ -1,4 +1,4 @@
-import type {MessageBoxOptions, ShellHost, ShellWindow} from '../host/ShellHost.ts';
+import {isLongAgo, type MessageBoxOptions, type ShellHost, type ShellWindow} from '../host/ShellHost.ts';
 import {getUpdateUrl} from './updateConfig.ts';
 
 export const CHECK_INTERVAL_MS = 14_400_000;
@@ -38,17 +38,19 @@ export function createAutoUpdateController(
       }
       return null;
     }
+    const begin = Date.now();
     try {
       const update = await client.check();
       if (isInteractive && !update) {
-        await tell({type: 'info', title: '检查更新', message: '当前已是最新版本。'});
+        const message = '当前已是最新版本。';
+        await tell({type: 'info', title: '检查更新', message, isUnasked: isLongAgo(begin)});
       }
       return update;
     } catch (error) {
       console.warn('[updater] check failed', error);
       if (isInteractive) {
         const message = (error instanceof Error && error.message) || String(error);
-        await tell({type: 'warning', title: '检查更新失败', message});
+        await tell({type: 'warning', title: '检查更新失败', message, isUnasked: isLongAgo(begin)});
       }
       return null;
     }
@@ -63,6 +65,7 @@ export function createAutoUpdateController(
       buttons: ['立即重启', '退出时安装'],
       defaultId: START_AGAIN,
       cancelId: 1,
+      isUnasked: true,
     });
     if (answer === START_AGAIN) {
       client.quitAndInstall();

@@ -84,7 +84,12 @@ test.each(['0.1.5', '0.1.4', 'newest'])('version %s is no update', async version
 
 test('what somebody else has signed is refused', async () => {
   publish('0.2.0', generateKeyPairSync('ed25519').privateKey);
-  await expect(client.check()).rejects.toThrow('not signed by the maker');
+  await expect(client.check()).rejects.toThrow('更新源没有本程序发布者的有效签名。');
+});
+
+test('a server that cannot be reached is named', async () => {
+  client.feedUrl = 'http://127.0.0.1:1';
+  await expect(client.check()).rejects.toThrow('无法连接更新服务器：http://127.0.0.1:1/release');
 });
 
 test.each([
@@ -112,7 +117,7 @@ test.each([
     () => failed,
     reason => reason,
   );
-  expect(String(error)).toContain(`${name} is longer than`);
+  expect(String(error)).toMatch(new RegExp(`数据过大.*${name}$`));
   expect(sent).toBeLessThan(50e6);
 });
 

@@ -78,11 +78,11 @@ export class FeedUpdateClient
     const end = text.indexOf('\n');
     const signed = text.slice(end + 1);
     if (!this.#key) {
-      throw new Error('No release key is built in, so no update can be trusted');
+      throw new Error('此版本未内置发布密钥，无法验证更新。');
     }
     const key = createPublicKey({key: Buffer.from(this.#key, 'base64'), format: 'der', type: 'spki'});
     if (!verify(null, Buffer.from(signed), key, Buffer.from(text.slice(0, end), 'base64'))) {
-      throw new Error('The update feed is not signed by the maker of this program');
+      throw new Error('更新源没有本程序发布者的有效签名。');
     }
     return JSON.parse(signed);
   }
@@ -142,16 +142,19 @@ export class FeedUpdateClient
   /** Fails as soon as the file is longer than `maxBytes`. */
   async #fetch(path: string, maxBytes: number): Promise<Buffer> {
     const url = `${this.feedUrl}/${path}`;
-    const response = await fetch(url, {signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS), cache: 'no-store'});
+    const options: RequestInit = {signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS), cache: 'no-store'};
+    const response = await fetch(url, options).catch(cause => {
+      throw new Error(`无法连接更新服务器：${url}`, {cause});
+    });
     if (!response.ok) {
-      throw new Error(`${url} answered ${response.status}`);
+      throw new Error(`更新服务器返回错误 ${response.status}：${url}`);
     }
     const parts: Uint8Array[] = [];
     let size = 0;
     for await (const part of response.body ?? []) {
       size += part.length;
       if (size > maxBytes) {
-        throw new Error(`${url} is longer than ${maxBytes} bytes`);
+        throw new Error(`更新服务器发送的数据过大：${url}`);
       }
       parts.push(part);
     }

@@ -52,10 +52,6 @@ export class InspectorMainImpl implements Runnable {
       if (type !== Type.TAB) {
         void target.runtimeAgent().invoke_runIfWaitingForDebugger();
       }
-      if (type !== Type.NODE) {
-        // Only now, since a page that waits can't pause.
-        void TargetManager.instance().primaryPageTarget()?.model(DebuggerModel)?.endForgottenPause();
-      }
     }, TargetDetachedDialog.connectionLost);
 
     new SourcesPanelIndicator();

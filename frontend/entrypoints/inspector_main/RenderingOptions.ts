@@ -115,7 +115,10 @@ export class ReloadActionDelegate implements ActionDelegate {
     }
     const setting = moduleSetting<string>('emulated-css-media-feature-prefers-color-scheme');
     const cycle = ['', 'light', 'dark'];
-    setting.set(cycle[(cycle.indexOf(setting.get()) + 1) % cycle.length]);
+    // Automatic dark mode needs its value.
+    if (!setting.disabled()) {
+      setting.set(cycle[(cycle.indexOf(setting.get()) + 1) % cycle.length]);
+    }
     return true;
   }
 }

@@ -55,14 +55,13 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 const PAUSED_AT_START = ['Page.waitForDebugger', 'Debugger.pause', 'Runtime.runIfWaitingForDebugger'];
-/** The pause only ends one that another inspector may have left behind. */
-const LOADED = ['Runtime.runIfWaitingForDebugger', 'Debugger.pause'];
+const NOT_PAUSED = PAUSED_AT_START.filter(method => method !== 'Debugger.pause');
 
 test.each([
-  [{}, '', 'complete', 'frame', LOADED],
+  [{}, '', 'complete', 'frame', ['Runtime.runIfWaitingForDebugger']],
   [{panel: 'sources'}, '', 'complete', 'frame', PAUSED_AT_START],
   [{panel: 'sources'}, 'https://a.example/', 'loading', 'frame', PAUSED_AT_START],
-  [{panel: 'sources'}, 'https://a.example/', 'complete', 'frame', ['Page.waitForDebugger', ...LOADED]],
+  [{panel: 'sources'}, 'https://a.example/', 'complete', 'frame', NOT_PAUSED],
   [{v8only: 'true', panel: 'sources'}, '', 'complete', 'node', ['Runtime.runIfWaitingForDebugger']],
 ])(
   '%j and "%s" (%s) make a target of type %s, which runs in the end',

@@ -4,8 +4,10 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
+import type {StyleSheetEdit} from '#core/sdk/css/StyleSheetEdit.ts';
 import {CSSModel} from '#core/sdk/ids.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {BindingOptions} from './DebuggerWorkspaceBinding.ts';
 import {type LiveLocationPool, LiveLocationWithPool, PendingChanges, type UpdateDelegate} from './LiveLocation.ts';
@@ -146,6 +148,7 @@ export class ModelInfo {
     this.#listeners = [
       cssModel.addEventListener('StyleSheetAdded', ({data}) => this.#bindLocations(data)),
       cssModel.addEventListener('StyleSheetRemoved', ({data}) => this.#unbindLocations(data)),
+      cssModel.addEventListener('StyleSheetChanged', ({data: {edit}}) => edit && this.#moveLocations(edit)),
     ];
     this.#stylesMapping = new StylesSourceMapping(cssModel, workspace);
     this.#sassMapping = new SASSSourceMapping(cssModel.target(), cssModel.sourceMapManager(), workspace, binding);
@@ -223,6 +226,16 @@ export class ModelInfo {
     }
   }
 
+  /** Source maps describe the sheet as it was loaded, so its positions stay as they were then. */
+  #moveLocations(edit: StyleSheetEdit): void {
+    const header = this.#stylesMapping.cssModel.styleSheetHeaderForId(edit.styleSheetId);
+    for (const location of header && !header.sourceMapURL ? this.locations.get(header) : []) {
+      if (location.move(edit)) {
+        void location.update();
+      }
+    }
+  }
+
   /** Doesn't dispose of live locations, which belong to their creators. */
   dispose(): void {
     removeEventListeners(this.#listeners);
@@ -237,9 +250,10 @@ export class ModelInfo {
  */
 export class LiveLocation extends LiveLocationWithPool {
   readonly url: UrlString;
-  readonly #lineNumber: number;
-  readonly #columnNumber: number;
   readonly #info: ModelInfo;
+  /** Holds again when the sheet is loaded anew, without the edits that have moved the place. */
+  readonly #firstPlace: TextRange;
+  #place: TextRange;
   #header: CSSStyleSheetHeader | null = null;
 
   constructor(
@@ -250,8 +264,8 @@ export class LiveLocation extends LiveLocationWithPool {
   ) {
     super(updateDelegate, locationPool);
     this.url = rawLocation.url;
-    this.#lineNumber = rawLocation.lineNumber;
-    this.#columnNumber = rawLocation.columnNumber;
+    this.#firstPlace = TextRange.createFromLocation(rawLocation.lineNumber, rawLocation.columnNumber);
+    this.#place = this.#firstPlace;
     this.#info = info;
   }
 
@@ -262,12 +276,21 @@ export class LiveLocation extends LiveLocationWithPool {
 
   setHeader(header: CSSStyleSheetHeader | null): void {
     this.#header = header;
+    this.#place = this.#firstPlace;
+  }
+
+  /** Follows the text after an edit of its sheet. Returns whether that has moved. */
+  move(edit: StyleSheetEdit): boolean {
+    const {startLine = 0, startColumn = 0} = this.#header ?? {};
+    const before = this.#place;
+    this.#place = edit.move(before.relativeTo(startLine, startColumn)).relativeFrom(startLine, startColumn);
+    return !this.#place.equal(before);
   }
 
   async uiLocation(): Promise<UILocation | null> {
     return (
       this.#header &&
-      this.#info.rawLocationToUILocation(new CSSLocation(this.#header, this.#lineNumber, this.#columnNumber))
+      this.#info.rawLocationToUILocation(new CSSLocation(this.#header, this.#place.startLine, this.#place.startColumn))
     );
   }
 

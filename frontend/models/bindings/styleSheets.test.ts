@@ -104,11 +104,13 @@ test('the sheets of one URL share a file, and edits flow both ways, down to an e
 
 test('locations and messages find a sheet that comes back', async () => {
   const messages = new PresentationSourceFrameMessageManager();
-  const {headers, page, target} = await open(
-    {'index.html': '<link rel="stylesheet" href="shop.css">', 'shop.css': '\np{color:red}'},
+  const {headers, page, target, cssModel} = await open(
+    {'index.html': '<link rel="stylesheet" href="shop.css">', 'shop.css': 'a{}\np{color:red}'},
     1,
   );
   const place = await follow(new CSSLocation(headers[0], 1, 2));
+  await cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 2), 'top:0;\n', true);
+  await vi.waitFor(() => expect(place()).toBe('shop.css:3:3'));
   await page.evaluate("window.link = document.querySelector('link'), link.remove()");
   await vi.waitFor(() => expect(place()).toBeUndefined());
   messages.addMessage(new Message('Issue', 'Too red'), {url: headers[0].sourceURL, line: 1, column: 2}, target);
@@ -116,6 +118,30 @@ test('locations and messages find a sheet that comes back', async () => {
   await vi.waitFor(() => expect(place()).toBe('shop.css:2:3'));
   const shop = await file('shop.css');
   await vi.waitFor(() => expect([...shop.messages()].map(message => message.lineNumber())).toEqual([1]));
+});
+
+test.each([
+  [
+    '<link rel="stylesheet" href="shop.css">',
+    ['shop.css:1:1', 'shop.css:1:4', 'shop.css:2:1'],
+    ['shop.css:1:1', 'shop.css:3:2', 'shop.css:4:1'],
+  ],
+  [
+    '<p></p><style>a{}b{}\ni{}</style>',
+    ['index.html:1:15', 'index.html:1:18', 'index.html:2:1'],
+    ['index.html:1:15', 'index.html:3:2', 'index.html:4:1'],
+  ],
+])('an edit moves the places behind it: %s', async (html, before, after) => {
+  const {
+    cssModel,
+    headers: [header],
+  } = await open({'index.html': html, 'shop.css': 'a{}b{}\ni{}'}, 1);
+  const followRule = (line: number, column: number) =>
+    follow(new CSSLocation(header, header.lineNumberInSource(line), header.columnNumberInSource(line, column)));
+  const places = await Promise.all([followRule(0, 0), followRule(0, 3), followRule(1, 0)]);
+  expect(places.map(place => place())).toEqual(before);
+  await cssModel.setStyleText(header.id, new TextRange(0, 2, 0, 2), '\ntop:0;\n', true);
+  await vi.waitFor(() => expect(places.map(place => place())).toEqual(after));
 });
 
 test('editing an inline sheet edits its document, and moves the scripts and sheets behind it', async () => {

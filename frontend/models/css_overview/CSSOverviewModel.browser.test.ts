@@ -25,6 +25,9 @@ test('collects the styles of a real page', async () => {
     aaa: true,
     apca: false,
   });
+  // <html>, <body>, <p>, <b>, <svg> and <rect>. A text isn't listed beside its element.
+  expect(stats.elementCount).toBe(6);
+  expect(stats.backgroundColors.get('#ffffff')?.size).toBe(1);
   expect([...stats.unusedDeclarations.values()].map(([first]) => first.declaration)).toEqual([
     'top: 3px',
     'width: 5px',

@@ -51,13 +51,18 @@ export function nodeStyleStats({
     });
 
   for (const {nodes, layout} of documents) {
-    stats.elementCount += layout.nodeIndex.length;
     if (!nodes.backendNodeId || !nodes.nodeName) {
+      stats.elementCount += layout.nodeIndex.length;
       continue;
     }
     for (const [entry, nodeIndex] of layout.nodeIndex.entries()) {
       const nodeId = nodes.backendNodeId[nodeIndex];
       const nodeName = (strings[nodes.nodeName[nodeIndex]] ?? '').toLowerCase();
+      if (nodeName.startsWith('#')) {
+        // A text has the styles of its element, which is counted itself.
+        continue;
+      }
+      stats.elementCount++;
       const style: StyleOf = name => strings[layout.styles[entry][STYLE_POSITIONS.get(name)!]] ?? '';
       const record = (name: string, target: NodesByColor): ColorValue | null => {
         const parsed = parse(style(name));

@@ -37,6 +37,7 @@ export class Entry {
     const isWebSocket = request.resourceType() === resourceTypes.WebSocket;
     const entry = {
       _connectionId: connectionId === '0' || !connectionId ? undefined : connectionId,
+      _eventSourceMessages: request.eventSourceMessages().length ? request.eventSourceMessages() : undefined,
       _fromCache: request.cachedInMemory() ? 'memory' : request.cached() ? 'disk' : undefined,
       _initiator: buildInitiator(request),
       _priority: request.priority(),

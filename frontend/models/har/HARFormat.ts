@@ -123,19 +123,20 @@ export class HAREntry extends HARBase {
   readonly comment = optionalText(this.raw.comment);
   override readonly custom = customMap({
     connectionId: optionalText(this.raw._connectionId),
+    eventSourceMessages: messages(HAREventSourceMessage, this.raw._eventSourceMessages),
     fromCache: optionalText(this.raw._fromCache),
     initiator: isObject(this.raw._initiator) ? new HARInitiator(this.raw._initiator) : undefined,
     priority: optionalText(this.raw._priority),
     resourceType: optionalText(this.raw._resourceType),
     senderHasGone: this.raw._senderHasGone === true,
     unfinished: this.raw._unfinished === true,
-    webSocketMessages: webSocketMessages(this.raw._webSocketMessages),
+    webSocketMessages: messages(HARWebSocketMessage, this.raw._webSocketMessages),
   });
 }
 
 /** If any message is invalid, all of them are ignored. */
-function webSocketMessages(value: unknown): HARWebSocketMessage[] | undefined {
-  return Array.isArray(value) && value.every(isObject) ? list(HARWebSocketMessage, value) : undefined;
+function messages<T>(type: Constructor<T>, value: unknown): T[] | undefined {
+  return Array.isArray(value) && value.every(isObject) ? list(type, value) : undefined;
 }
 
 class HARRequest extends HARBase {
@@ -165,7 +166,8 @@ class HARResponse extends HARBase {
   readonly comment = optionalText(this.raw.comment);
   override readonly custom = customMap({
     transferSize: optionalNumber(this.raw._transferSize),
-    error: optionalText(this.raw._error),
+    // Other tools have another name for it.
+    error: optionalText(this.raw._error ?? this.raw._failureText ?? undefined),
     fetchedViaServiceWorker: Boolean(this.raw._fetchedViaServiceWorker),
     responseCacheStorageCacheName: optionalText(this.raw._responseCacheStorageCacheName),
     serviceWorkerResponseSource: optionalText(this.raw._serviceWorkerResponseSource),
@@ -288,4 +290,11 @@ export class HARWebSocketMessage extends HARBase {
   readonly opcode = optionalNumber(this.raw.opcode);
   readonly data = optionalText(this.raw.data);
   readonly type = optionalText(this.raw.type);
+}
+
+export class HAREventSourceMessage extends HARBase {
+  readonly time = optionalNumber(this.raw.time) ?? 0;
+  readonly eventName = optionalText(this.raw.eventName) ?? '';
+  readonly eventId = optionalText(this.raw.eventId) ?? '';
+  readonly data = optionalText(this.raw.data) ?? '';
 }

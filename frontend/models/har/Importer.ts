@@ -10,6 +10,7 @@ import {ContentData} from '#models/text_utils/ContentData.ts';
 import type {
   HARContent,
   HAREntry,
+  HAREventSourceMessage,
   HARLog,
   HARPage,
   HARPostData,
@@ -88,7 +89,7 @@ export class Importer {
       request.mimeType = content.mimeType;
     }
     request.responseHeaders = response.headers.map(({name, value}) => ({name, value}));
-    request.statusCode = response.status;
+    request.statusCode = Math.max(0, response.status); // Some tools write -1 if there was no response.
     request.statusText = response.statusText;
     request.protocol = response.httpVersion
       .toLowerCase()
@@ -121,7 +122,8 @@ export class Importer {
     } else {
       Importer.setupTiming(request, issueTime, entry.time, entry.timings);
     }
-    if (!hasEnded) {
+    // The time of the last data is known, but not that of an open WebSocket's end.
+    if (!hasEnded && (entry.customAsArray('webSocketMessages') || entry.timings.receive <= 0)) {
       request.endTime = -1;
     }
     importedFacts.set(request, {
@@ -147,7 +149,11 @@ export class Importer {
     }
     request.finished = hasEnded;
     request.senderHasGone = Boolean(entry.custom.get('senderHasGone'));
-    if (request.mimeType === 'text/event-stream') {
+    const messages = entry.customAsArray<HAREventSourceMessage>('eventSourceMessages') ?? [];
+    for (const {time, eventName, eventId, data} of messages) {
+      request.addEventSourceMessage(time, eventName, eventId, data);
+    }
+    if (request.mimeType === 'text/event-stream' && messages.length === 0) {
       request.collectEventSourceMessagesFromBody();
     }
   }
@@ -300,11 +306,11 @@ function applyOrigin(request: NetworkRequest, entry: HAREntry): void {
   }
 
   const {response} = entry;
-  const error = response.customAsString('error');
-  // Files without an error contain null here, which is read as the text "null".
-  if (error && error !== 'null') {
+  const error = response.custom.get('error') as string | undefined;
+  if (error !== undefined) {
     request.failed = true;
-    request.canceled = error === 'net::ERR_ABORTED'; // What browsers report when a page cancels a request.
+    // What browsers report when a page cancels a request. There is no text if an app has ended before its request.
+    request.canceled = error === 'net::ERR_ABORTED' || !error;
     request.localizedFailDescription = error;
   }
 

@@ -53,7 +53,7 @@ async function pictureOf(request: NetworkRequest): Promise<object> {
   return {
     line: `${request.requestMethod} ${request.url()} ${request.statusCode} ${request.statusText}`,
     type: request.resourceType().name(),
-    failure: request.failed && request.localizedFailDescription,
+    failure: [request.failed, request.canceled, request.localizedFailDescription],
     requestHeaders: request.requestHeaders(),
     responseHeaders: request.responseHeaders,
     cookies: request.responseCookies.map(cookie => cookie.name()),
@@ -112,6 +112,34 @@ test('the log of a real page is the same when it has been written, read and writ
   expect(await write(imported)).toEqual(first);
 });
 
+test('event streams keep their messages, and a response that a navigation cuts off its duration', async () => {
+  createSettings();
+  registerModels();
+  NetworkLog.removeInstance();
+  const {page} = await attachToPage('slow');
+  const log = NetworkLog.instance();
+  await page.evaluate(`(async () => {
+    const source = new EventSource('/news');
+    await new Promise(done => source.onmessage = done);
+    const {body} = await fetch('/news');
+    await body.getReader().read();
+  })()`);
+  const streams = () => log.requests().filter(request => request.url().endsWith('/news'));
+  await vi.waitUntil(() => streams().length === 2 && streams().every(request => request.eventSourceMessages().length));
+  const [source, fetched] = streams();
+  void page.evaluate('location.href = "/mended"').catch(() => {});
+  await vi.waitUntil(() => fetched.senderHasGone);
+  const first = await write([source, fetched]);
+  expect(faultsOf(first)).toEqual([]);
+  const imported = read(first);
+  for (const [index, request] of [source, fetched].entries()) {
+    expect(imported[index].eventSourceMessages()).toEqual(request.eventSourceMessages());
+    expect(imported[index].duration).toBeCloseTo(request.duration, 4);
+  }
+  expect(fetched.duration).toBeGreaterThan(0);
+  expect(await write(imported)).toEqual(first);
+});
+
 describe("an app's requests", () => {
   let peer: ProtocolPeer;
   let manager: NetworkManager;
@@ -151,6 +179,8 @@ describe("an app's requests", () => {
     }
     startRequest(peer, 'refused', {timestamp: start + 3});
     peer.emit('Network.loadingFailed', {requestId: 'refused', timestamp: start + 4, errorText: 'ECONNREFUSED'});
+    startRequest(peer, 'killed', {timestamp: start + 3});
+    peer.emit('Network.loadingFailed', {requestId: 'killed', timestamp: start + 4, errorText: '', canceled: true});
 
     const event = {requestId: 'socket', timestamp: start + 5};
     peer.emit('Network.webSocketCreated', {...event, url: 'wss://api.test/', initiator: {type: 'script'}});
@@ -162,11 +192,18 @@ describe("an app's requests", () => {
   });
 
   test('look the same after export and import, and the file keeps to the format', async () => {
-    const exported = requests('socket', 'json', 'emoji', 'image', 'refused');
+    const exported = requests('socket', 'json', 'emoji', 'image', 'refused', 'killed');
     const file = await write(exported);
     expect(faultsOf(file)).toEqual([]);
     const imported = read(file);
-    expect(imported.map(request => request.requestId())).toEqual(['har-0', 'har-1', 'har-2', 'har-3', 'har-4']);
+    expect(imported.map(request => request.requestId())).toEqual([
+      'har-0',
+      'har-1',
+      'har-2',
+      'har-3',
+      'har-4',
+      'har-5',
+    ]);
     const [expected, pictures] = [
       await Promise.all(exported.map(pictureOf)),
       await Promise.all(imported.map(pictureOf)),
@@ -391,6 +428,17 @@ test('extensions that do not fit are ignored one by one', () => {
     ['send', true],
     ['error', false],
   ]);
+});
+
+test.each([
+  ['that was refused', 'net::ERR_UNSAFE_PORT', false],
+  ['that the page has cancelled', 'net::ERR_ABORTED', true],
+])('a request %s has no status, whichever name a tool gives to the reason', (_, reason, isCanceled) => {
+  for (const response of [{_failureText: reason}, {_error: reason}]) {
+    const [request] = read(file([entry({response: {status: -1, ...response}, timings: {send: -1, wait: -1}})]));
+    const {statusCode, failed, canceled, localizedFailDescription} = request;
+    expect([statusCode, failed, canceled, localizedFailDescription]).toEqual([0, true, isCanceled, reason]);
+  }
 });
 
 test('pages come back with their date, their times and their requests', async () => {

@@ -40,13 +40,15 @@ test('log entries of the browser appear in the Console, with their request', () 
   expect(unknown).toMatchObject({url: 'https://a.test/', line: 3});
 });
 
-test('a worker that starts reports its own entries', () => {
+test('a worker that starts reports its own entries, also if it ends at once', async () => {
   vi.useFakeTimers();
   try {
     report({source: 'worker', workerId: 'slow', text: 'slow'});
     report({source: 'worker', workerId: 'gone', text: 'gone'});
     vi.advanceTimersByTime(900);
-    createTarget({parentTarget: target, type: Type.Worker, id: 'slow'});
+    const {target: worker} = createTarget({parentTarget: target, type: Type.Worker, id: 'slow'});
+    await peer.settled();
+    worker.dispose('ended');
     report({source: 'worker', workerId: 'slow', text: 'again'});
     expect(messages()).toEqual([]);
     vi.advanceTimersByTime(1000);

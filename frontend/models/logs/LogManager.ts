@@ -13,6 +13,9 @@ let instance: LogManager | undefined;
 
 /** Adds the browser's own log entries to the Console. */
 export class LogManager implements SDKModelObserver<LogModel> {
+  /** The ids of all targets so far. */
+  readonly #reporting = new Set<string>();
+
   constructor() {
     TargetManager.instance().observeModels(LogModel, this);
   }
@@ -25,6 +28,7 @@ export class LogManager implements SDKModelObserver<LogModel> {
   }
 
   modelAdded(logModel: LogModel): void {
+    this.#reporting.add(logModel.target().id());
     subscriptions.set(logModel, [logModel.addEventListener('EntryAdded', this.logEntryAdded, this)]);
   }
 
@@ -53,11 +57,10 @@ export class LogManager implements SDKModelObserver<LogModel> {
       add();
       return;
     }
-    // A worker with a target of its own reports the same entry itself.
-    const hasTarget = () => TargetManager.instance().targetById(workerId) !== null;
-    if (!hasTarget()) {
+    // A worker with a target of its own reports the same entry itself, and may have ended since.
+    if (!this.#reporting.has(workerId)) {
       setTimeout(() => {
-        if (!hasTarget()) {
+        if (!this.#reporting.has(workerId)) {
           add();
         }
       }, WORKER_DELAY);

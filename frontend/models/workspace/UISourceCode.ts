@@ -539,6 +539,14 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
   }
 }
 
+/** What a script's file at this address is called, also when it is gone. */
+export function nameOfScriptFile(url: string): string | undefined {
+  const parsedURL = ParsedURL.fromString(url);
+  return parsedURL?.scheme.startsWith('http')
+    ? fileName(parsedURL, resourceTypes.Script) || i18nString(UIStrings.index)
+    : parsedURL?.displayName;
+}
+
 function fileName({lastPathComponent, queryParams}: ParsedURL, contentType: ResourceType): string {
   // A query that was added by a bundler isn't helpful. A query for a server may be the only difference between two
   // resources.

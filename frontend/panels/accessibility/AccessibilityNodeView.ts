@@ -2,6 +2,8 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {AccessibilityNode} from '#core/sdk/accessibility/AccessibilityNode.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {renewRows} from '#ui/legacy/components/object_ui/renewRows.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AccessibilitySubPane} from './AccessibilitySubPane.ts';
 import {AXNodePropertyTreeElement, AXNodePropertyTreePropertyElement} from './nodeRows.ts';
@@ -89,8 +91,10 @@ export class AXNodeSubPane extends AccessibilitySubPane {
       return;
     }
     this.axNode = axNode;
-    this.#properties.removeChildren();
     this.#ignoredReasons.removeChildren();
+    if (!axNode || axNode.ignored()) {
+      this.#properties.removeChildren();
+    }
     if (!axNode) {
       this.#show(this.#noNodeInfo);
     } else if (axNode.ignored()) {
@@ -107,10 +111,14 @@ export class AXNodeSubPane extends AccessibilitySubPane {
         ...(axNode.properties() ?? []),
       ];
       this.#show(this.#properties.element);
+      const rows = new TreeElement();
       for (const property of properties) {
-        this.#properties.appendChild(new AXNodePropertyTreePropertyElement(property, axNode));
+        rows.appendChild(new AXNodePropertyTreePropertyElement(property, axNode));
       }
-      this.#properties.firstChild()?.select(true);
+      void renewRows(this.#properties.rootElement(), rows);
+      if (!this.#properties.selectedTreeElement) {
+        this.#properties.firstChild()?.select(true);
+      }
     }
   }
 }

@@ -43,6 +43,8 @@ export const TypeStyles: Readonly<Partial<Record<string, string>>> = {
   valueUndefined: 'ax-value-undefined',
 };
 
+const SOURCE_CLASSES = ['ax-value-source-invalid', 'ax-value-source-unused', 'ax-value-source-superseded'];
+
 const isNodeValue = ({type}: AXValue) => ['idref', 'node', 'idrefList', 'nodeList'].includes(type);
 
 /** A row with one value of an accessibility node. Its children show where the value comes from. */
@@ -73,6 +75,18 @@ export abstract class AXNodePropertyTreeElement extends TreeElement {
     const icon = Icon.create('warning-filled');
     icon.title = tooltip;
     return icon;
+  }
+
+  rowKey(): string {
+    return this.listItemElement.querySelector('.ax-name, .ax-readable-name')?.textContent ?? '';
+  }
+
+  showDataOf({listItemElement}: AXNodePropertyTreeElement): void {
+    this.listItemElement.replaceChildren(...listItemElement.childNodes);
+    for (const name of SOURCE_CLASSES) {
+      this.listItemElement.classList.toggle(name, listItemElement.classList.contains(name));
+    }
+    this.ensureSelection();
   }
 
   appendNameElement(name: string): void {
@@ -182,6 +196,7 @@ export class AXNodePropertyTreePropertyElement extends AXNodePropertyTreeElement
   }
 
   update(): void {
+    this.removeChildren();
     this.listItemElement.removeChildren();
     this.appendNameElement(this.#property.name);
     this.appendSeparator();
@@ -228,6 +243,7 @@ export class AXValueSourceTreeElement extends AXNodePropertyTreeElement {
   update(): void {
     const source = this.#source;
     const {classList} = this.listItemElement;
+    this.removeChildren();
     this.listItemElement.removeChildren();
     if (source.invalid) {
       this.listItemElement.append(AXNodePropertyTreeElement.createExclamationMark(i18nString(UIStrings.invalidSource)));
@@ -273,7 +289,7 @@ export class AXRelatedNodeSourceTreeElement extends TreeElement {
   }
 
   override onattach(): void {
-    this.listItemElement.append(this.#element.render());
+    this.listItemElement.replaceChildren(this.#element.render());
     if (this.#text) {
       this.listItemElement.append(AXNodePropertyTreeElement.createSimpleValueElement('computedString', this.#text));
     }

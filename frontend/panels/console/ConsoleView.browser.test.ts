@@ -376,6 +376,10 @@ describe('the list', () => {
     selection.extend(textIn(299), 5);
     const lines = viewport.selectedText()!.split('\n');
     expect([lines.length, lines[0], lines[1], lines.at(-1)]).toEqual([290, 'ry 10', 'entry 11', 'entry']);
+
+    viewport.renderedElementAt(299)!.focus();
+    await userEvent.keyboard('{Control>}a{/Control}');
+    expect(viewport.selectedText()!.split('\n')).toHaveLength(300);
   });
 
   /** Scrolls step by step, so that each row comes into view. */

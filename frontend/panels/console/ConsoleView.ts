@@ -16,6 +16,7 @@ import {isWelcomePage, noAppHint} from '#panels/rn_welcome/forward/noAppHint.ts'
 import {isScrolledToBottom} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {SearchableView} from '#ui/legacy/views/SearchableView.ts';
@@ -558,11 +559,15 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
 
   /** Typing while the messages have the focus goes to the prompt. */
   #messagesKeyDown(event: KeyboardEvent): void {
-    const hasModifier = event.ctrlKey || event.altKey || event.metaKey;
-    if (hasModifier || isEditing() || event.key.length !== 1 || event.key === ' ') {
+    if (isEditing() || event.altKey) {
       return;
     }
-    this.prompt.focusAtEnd();
+    if (event.key === 'a' && KeyboardShortcut.eventHasCtrlEquivalentKey(event)) {
+      this.viewport.selectAll();
+      event.consume(true);
+    } else if (!event.ctrlKey && !event.metaKey && event.key.length === 1 && event.key !== ' ') {
+      this.prompt.focusAtEnd();
+    }
   }
 
   /** Clicking into the empty space focuses the prompt. */

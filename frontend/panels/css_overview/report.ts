@@ -27,6 +27,15 @@ const UIStrings = {
   textColorsS: 'Text colors: {PH1}',
   fillColorsS: 'Fill colors: {PH1}',
   borderColorsS: 'Border colors: {PH1}',
+  /** @example {#FFFFFF} PH1 */
+  backgroundS: '{PH1} (background)',
+  /** @example {#FFFFFF} PH1 */
+  textS: '{PH1} (text)',
+  /** @example {#FFFFFF} PH1 */
+  fillS: '{PH1} (fill)',
+  /** @example {#FFFFFF} PH1 */
+  borderS: '{PH1} (border)',
+  text: 'Text',
   thereAreNoFonts: 'There are no fonts.',
   thereAreNoUnusedDeclarations: 'There are no unused declarations.',
   thereAreNoMediaQueries: 'There are no media queries.',
@@ -40,6 +49,14 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 type Open = (payload: PopulateNodesPayload) => void;
+
+/** The title of an opened color, by the section of the report that it is in. */
+const COLOR_TITLES = {
+  background: UIStrings.backgroundS,
+  text: UIStrings.textS,
+  fill: UIStrings.fillS,
+  border: UIStrings.borderS,
+};
 
 const numberFormat = new Intl.NumberFormat('en-US');
 
@@ -91,7 +108,7 @@ function renderSummary({elementCount, globalStyleStats, mediaQueries}: OverviewD
 }
 
 function renderColors(data: OverviewData, open: Open): unknown {
-  const list = (label: string, section: string, colors: NodesByColor) => html`
+  const list = (label: string, section: keyof typeof COLOR_TITLES, colors: NodesByColor) => html`
     <h2>${i18nString(label, {PH1: colors.size})}</h2>
     <ul class="swatches">${lightestFirst(colors.keys()).map(key => renderSwatch(key, section, colors.get(key)!, open))}</ul>`;
   const issues = data.textColorContrastIssues;
@@ -118,12 +135,17 @@ export function lightestFirst(keys: Iterable<string>): string[] {
     .map(({key}) => key);
 }
 
-function renderSwatch(key: string, section: string, nodeIds: ReadonlySet<number>, open: Open): unknown {
+function renderSwatch(
+  key: string,
+  section: keyof typeof COLOR_TITLES,
+  nodeIds: ReadonlySet<number>,
+  open: Open,
+): unknown {
   const color = Color.parse(key);
   const payload = (): PopulateNodesPayload => ({
     type: 'color',
     id: `${section}-${key}`,
-    title: `${key.toUpperCase()} (${section})`,
+    title: i18nString(COLOR_TITLES[section], {PH1: key.toUpperCase()}),
     nodes: Array.from(nodeIds, nodeId => ({nodeId})),
   });
   return color
@@ -154,7 +176,7 @@ function renderContrastIssue(key: string, issues: readonly ContrastIssue[], open
   };
   return html`<li>
     <button class="swatch" title=${label} aria-label=${label} style=${Directives.styleMap(contrastStyle(worst))}
-      jslog=${VisualLogging.action('css-overview.contrast').track({click: true})} @click=${() => open(payload)}>Text</button>
+      jslog=${VisualLogging.action('css-overview.contrast').track({click: true})} @click=${() => open(payload)}>${i18nString(UIStrings.text)}</button>
     <span class="thresholds">${thresholdMarks(worst)}</span>
   </li>`;
 }

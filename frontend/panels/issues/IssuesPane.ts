@@ -1,5 +1,6 @@
 import '#ui/legacy/toolbar/Toolbar.ts';
 import type {Revealer} from '#core/common/registration/Revealer.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
@@ -93,6 +94,7 @@ export class IssuesPane extends VBox {
     this.#tree.element.classList.add('issues-tree');
     this.#tree.appendChild(this.#hiddenRow);
     this.contentElement.append(this.#tree.element);
+    this.#empty.appendLink(documentationAddress('issues'));
     this.#empty.show(this.contentElement);
 
     this.#aggregator.addEventListener('AggregatedIssueUpdated', ({data}) => this.#queueUpdate(data.aggregationKey()));

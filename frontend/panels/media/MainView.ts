@@ -1,6 +1,7 @@
 import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {downloadBlob} from '#ui/legacy/dom/downloadBlob.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
@@ -96,6 +97,18 @@ export class MainView extends PanelWithSidebar implements SDKModelObserver<Media
         this.#onError(playerId, error);
       }
     });
+    TargetManager.instance().addModelListener(
+      ResourceTreeModel,
+      'PrimaryPageChanged',
+      ({data: {frame, type}}) => {
+        // A page from the back/forward cache has announced its players already.
+        if (type === 'Navigation' && frame.isOutermostFrame() && !frame.backForwardCacheDetails.restoredFromCache) {
+          [...this.#players.keys()].forEach(this.#removePlayer, this);
+        }
+      },
+      this,
+      SCOPED,
+    );
   }
 
   #onPlayerCreated(playerId: string): void {
@@ -148,6 +161,10 @@ export class MainView extends PanelWithSidebar implements SDKModelObserver<Media
 
   markPlayerForDeletion(playerId: string): void {
     this.#deletedPlayers.add(playerId);
+    this.#removePlayer(playerId);
+  }
+
+  #removePlayer(playerId: string): void {
     this.#players.delete(playerId);
     this.#sidebar.deletePlayer(playerId);
     if (!this.#players.size) {

@@ -106,6 +106,10 @@ it('shows the details of the selected request until they are closed', async () =
   expect(panel.currentRequest).toBe(cart);
   expect(panel.networkItemView).toBeNull();
 
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(panel.networkItemView?.hasFocus()).toBe(true));
+  expect(await run('network.hide-request-details')).toBe(true);
+
   // Details that are still loading must not appear afterwards.
   const details = panel.showRequestPanel();
   expect(await run('network.hide-request-details')).toBe(true);

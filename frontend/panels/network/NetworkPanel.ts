@@ -401,7 +401,9 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     this.networkItemView.leftToolbar().append(this.#closeButton);
     this.networkItemView.show(this.#detailsWidget.element);
     if (takeFocus) {
-      this.networkItemView.focus();
+      // Some of the views in the tabs have nothing to focus.
+      await this.networkItemView.waitForTabElementUpdate();
+      this.networkItemView?.focusSelectedTabHeader();
     }
     return this.networkItemView;
   }

@@ -8,6 +8,7 @@ import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {html, live, nothing, render, svg, type TemplateResult} from '#ui/lit/lit.ts';
+import {isWelcomePageKept, keepWelcomePage} from './forward/keepWelcomePage.ts';
 import {isWelcomePage} from './forward/noAppHint.ts';
 import {
   addressOfApp,
@@ -48,6 +49,8 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
   #removeStateListener?: () => void;
   /** Text in the token field that was not submitted yet. */
   #typedToken: string | null = null;
+  /** Whether no app was connected at first. */
+  #hasWaited = false;
   #copyLabel = COPY;
   #updateLabel = UPDATE;
   #feedback = '';
@@ -69,7 +72,8 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
   override wasShown(): void {
     super.wasShown();
     this.#state = null;
-    this.#typedToken = null;
+    this.#hasWaited = false;
+    this.#setTypedToken(null);
     this.#feedback = '';
     this.#render();
     void this.#load();
@@ -84,6 +88,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
   override willHide(): void {
     this.#removeStateListener?.();
     this.#removeStateListener = undefined;
+    this.#setTypedToken(null);
     super.willHide();
   }
 
@@ -103,7 +108,6 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
     const state = await answer;
     if (request > this.#lastAnswered) {
       this.#lastAnswered = request;
-      const wasWaiting = this.#state?.runtimes && connectedIn(this.#state).length === 0;
       const content = pairingConfiguration(state);
       if (content !== (this.#codeContent ?? content)) {
         this.#codeAddress = `/pairing.svg?${request}`;
@@ -112,8 +116,10 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
       this.#state = state;
       this.#render();
       const [app] = connectedIn(state);
+      this.#hasWaited ||= state.runtimes !== undefined && !app;
       const mayConnect = !isTokenWithheld(state) || ownToken() !== '';
-      if (wasWaiting && app && mayConnect && !desktopBridge().getState && isWelcomePage()) {
+      const mayLeave = isWelcomePage() && !isWelcomePageKept();
+      if (this.#hasWaited && app && mayConnect && !desktopBridge().getState && mayLeave) {
         location.assign(this.#addressOf(app));
       }
     }
@@ -181,7 +187,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
       const answer = setPairingToken(token);
       await answer;
       if (this.#typedToken === token) {
-        this.#typedToken = null;
+        this.#setTypedToken(null);
       }
       await this.#take(answer);
       this.#confirm('update', '凭证已更新');
@@ -349,8 +355,13 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
   }
 
   #tokenTyped(event: Event): void {
-    this.#typedToken = (event.target as HTMLInputElement).value;
+    this.#setTypedToken((event.target as HTMLInputElement).value);
     this.#say('');
+  }
+
+  #setTypedToken(token: string | null): void {
+    this.#typedToken = token;
+    keepWelcomePage('token', token !== null && token !== (this.#state?.pairingToken ?? ''));
   }
 }
 

@@ -1,6 +1,7 @@
 import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {keepWelcomePage} from '#panels/rn_welcome/forward/keepWelcomePage.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import type {TabEventData} from '#ui/legacy/layout/TabbedPane.ts';
@@ -82,8 +83,10 @@ export class SettingsScreen extends VBox implements ViewLocationResolver {
     // It fills the view to its corners.
     dialog.contentElement.style.borderRadius = '0';
     dialog.setEscapeKeyCallback(event => screen.#onEscapeKeyPressed(event));
+    dialog.addEventListener('hidden', () => keepWelcomePage('settings', false));
     screen.show(dialog.contentElement);
     dialog.show();
+    keepWelcomePage('settings', true);
     return screen;
   }
 

@@ -1,13 +1,17 @@
 import {afterEach, expect, test, vi} from 'vitest';
 import {experiments} from '#core/root/Runtime.ts';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
-import {navigationStart, PAGE_URL, pageStart, request} from '#testing/traces.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {complete, MAIN_FRAME, navigationStart, PAGE_URL, pageStart, request} from '#testing/traces.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {ImageReference} from './components/insights/cardParts.ts';
+import {ForcedReflowCard} from './components/insights/ForcedReflowCard.ts';
 import {InsightSetView} from './components/insights/InsightSetView.ts';
 import {NetworkRequestDetails} from './components/NetworkRequestDetails.ts';
 import {NodeLink} from './components/NodeLink.ts';
@@ -61,6 +65,30 @@ test('a card looks for its elements in the page only while that is the recorded 
   expect(await show('from a file')).toBe(0);
   registerFreshRecording(trace);
   expect(await show('recorded here')).toBe(1);
+});
+
+test('a saved trace names the file of a forced reflow, not what the page that is open now has under the same id', async () => {
+  setUpPage({'annotations-hidden': false});
+  registerModels();
+  createBindings();
+  const {target} = await attachToPage({'index.html': '<script src="now.js"></script>', 'now.js': '\n\n\nlet a;'});
+  const debuggerModel = target.model(DebuggerModel)!;
+  const {scriptId} = await vi.waitUntil(() => debuggerModel.scripts().find(({sourceURL}) => /now/.test(sourceURL)));
+  const place = {functionName: 'f', scriptId, url: `${PAGE_URL}then.js`, lineNumber: 2, columnNumber: 1};
+  const traceEvents = [
+    pageStart(),
+    complete('RunTask', 1000, 90_000),
+    complete('FunctionCall', 1000, 80_000, {data: {...place, frame: MAIN_FRAME}}),
+    complete('Layout', 2000, 70_000, {beginData: {frame: MAIN_FRAME, stackTrace: [place]}}),
+  ].flat();
+  const {parsedTrace, insights} = await parseTrace({traceEvents, metadata: {}}, {isFresh: false});
+  const [[insightSetKey, {bounds, model}]] = insights!;
+  const card = new ForcedReflowCard({model: model.ForcedReflow as never, bounds, insightSetKey, parsedTrace});
+  card.selected = true;
+  document.body.append(card);
+  const text = () => card.shadowRoot!.querySelector('.insight-content')?.deepTextContent();
+  await expect.poll(text).toMatch(/f @ .*then\.js:2:1.*f @ .*then\.js:2:1/s);
+  card.remove();
 });
 
 test('a picture is that of the live page, and a saved trace asks no site for one', async () => {

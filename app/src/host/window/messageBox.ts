@@ -2,7 +2,10 @@ import type {DrawnBox} from './messages.ts';
 
 const SIGNS = {info: 'M8 7.2v4M8 4.8v.1', warning: 'M8 4.6v4M8 11.2v.1'};
 
-/** Shows a message box over the window. Its texts may come from apps, so they are never used as markup. */
+/**
+ * Shows a message box over the window. Its texts may come from apps, so they are never used as markup. One that nobody has
+ * asked for lies in a corner and leaves the keys to the page until the user turns to it, by a click or F6.
+ */
 export function showMessageBox(box: DrawnBox, answer: (button: number) => void): void {
   const dialog = document.createElement('dialog');
   dialog.className = `message-box ${box.type}`;
@@ -25,7 +28,7 @@ export function showMessageBox(box: DrawnBox, answer: (button: number) => void):
     const button = document.createElement('button');
     button.textContent = label;
     button.className = index === box.defaultId && box.defaultId !== box.cancelId ? 'primary' : '';
-    button.autofocus = index === box.defaultId;
+    button.classList.toggle('default', index === box.defaultId);
     button.addEventListener('click', () => close(index));
     return button;
   });
@@ -34,6 +37,11 @@ export function showMessageBox(box: DrawnBox, answer: (button: number) => void):
     event.preventDefault();
     close(box.cancelId);
   });
+  if (box.isUnasked) {
+    dialog.addEventListener('keydown', ({key}) => key === 'Escape' && close(box.cancelId));
+    dialog.addEventListener('click', () => dialog.querySelector(':focus') || turnToMessageBox());
+    dialog.querySelector('.buttons')!.insertAdjacentHTML('afterbegin', '<small>按 F6 用键盘操作</small>');
+  }
   // A click beside the buttons may select text, but must not take the keys from them.
   dialog.addEventListener('focusout', ({target}) => {
     setTimeout(() => {
@@ -47,12 +55,22 @@ export function showMessageBox(box: DrawnBox, answer: (button: number) => void):
     answer(index);
   };
   document.body.append(dialog);
-  dialog.showModal();
+  if (box.isUnasked) {
+    dialog.open = true;
+  } else {
+    dialog.showModal();
+    focusMessageBox();
+  }
 }
 
-/** Gives the focus to the default button of the box on top. Returns false if no box is open. */
-export function focusMessageBox(): boolean {
-  const button = [...document.querySelectorAll<HTMLElement>('.message-box [autofocus]')].at(-1);
-  button?.focus();
-  return button !== undefined;
+/** Gives the focus to the latest box that takes the keys. Returns false if there is none. */
+export const focusMessageBox = (): boolean => focusLatest('.message-box:modal');
+
+/** Turns to a box that nobody has asked for. Returns false if there is none. */
+export const turnToMessageBox = (): boolean => focusLatest('.message-box:not(:modal)');
+
+function focusLatest(selector: string): boolean {
+  const box = [...document.querySelectorAll(selector)].at(-1);
+  box?.querySelector<HTMLElement>('.default')?.focus();
+  return box !== undefined;
 }

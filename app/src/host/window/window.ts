@@ -1,6 +1,6 @@
 import {setDark} from '../../colours.ts';
 import {MenuBar} from './MenuBar.ts';
-import {focusMessageBox, showMessageBox} from './messageBox.ts';
+import {focusMessageBox, showMessageBox, turnToMessageBox} from './messageBox.ts';
 import type {FromWindow, Key, ToWindow} from './messages.ts';
 
 const globals = globalThis as typeof globalThis & {
@@ -30,11 +30,16 @@ function rememberTheme(isDark: boolean, isChosen: boolean): void {
   }
 }
 
-/** Keys go to the page, but to a message box as long as one is open. */
+/** Keys go to the page, but to a message box as long as one is open that was asked for. */
 function focusPage(): void {
   if (!focusMessageBox()) {
     page.focus();
   }
+}
+
+/** Returns whether the key was used. */
+function takeKey(key: Key): boolean {
+  return menuBar.takeKey(key) || (key.key === 'F6' && turnToMessageBox());
 }
 
 globals.receive = message => {
@@ -55,7 +60,7 @@ globals.receive = message => {
       }
       break;
     case 'key':
-      menuBar.takeKey(message.key);
+      takeKey(message.key);
       break;
     case 'blur':
       menuBar.closeWithoutFocus();
@@ -64,7 +69,9 @@ globals.receive = message => {
       zoom(message.change);
       break;
     case 'box':
-      menuBar.close();
+      if (!message.box.isUnasked) {
+        menuBar.close();
+      }
       showMessageBox(message.box, button => {
         tell({type: 'answer', id: message.box.id, button});
         focusPage();
@@ -94,12 +101,19 @@ function zoom(change: 'in' | 'out' | 'reset'): void {
   );
 }
 
-addEventListener('keydown', event => {
-  const key: Key = event;
-  if (!document.querySelector('dialog[open]') && menuBar.takeKey(key) && key.key !== '0') {
-    event.preventDefault();
-  }
-});
+// Comes before the message boxes, because an open menu takes all keys.
+addEventListener(
+  'keydown',
+  event => {
+    if (!document.querySelector('dialog:modal') && takeKey(event)) {
+      event.stopPropagation();
+      if (event.key !== '0') {
+        event.preventDefault();
+      }
+    }
+  },
+  true,
+);
 addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), {passive: false});
 addEventListener('contextmenu', event => event.preventDefault());
 for (const type of ['dragover', 'drop']) {

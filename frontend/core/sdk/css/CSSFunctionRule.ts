@@ -40,6 +40,16 @@ export class CSSFunctionRule extends CSSRule {
     return this.#children;
   }
 
+  /** All blocks of declarations. */
+  styles(children = this.#children): CSSStyleDeclaration[] {
+    return children.flatMap(child => ('style' in child ? child.style : this.styles(child.children)));
+  }
+
+  /** Whether the variable is a parameter, or set by the function itself. It then has another value in each call. */
+  hasOwnVariable(name: string): boolean {
+    return this.#parameters.includes(name) || this.styles().some(style => style.hasActiveProperty(name));
+  }
+
   protocolNodesToNestedStyles(nodes: Protocol.CSS.CSSFunctionNode[]): CSSNestedStyle[] {
     return nodes.flatMap(node => this.protocolNodeToNestedStyle(node) ?? []);
   }

@@ -140,6 +140,16 @@ export class CSSStyleDeclaration {
     }
   }
 
+  /** Takes over what scripts have made of the inline style of a node. Returns whether it has changed. */
+  async readInlineStyle(nodeId: Protocol.DOM.NodeId): Promise<boolean> {
+    const {inlineStyle} = await this.#cssModel.agent.invoke_getInlineStylesForNode({nodeId});
+    if (!inlineStyle || inlineStyle.cssText === this.cssText) {
+      return false;
+    }
+    this.#reinitialize(inlineStyle);
+    return true;
+  }
+
   cssModel(): CSSModel {
     return this.#cssModel;
   }

@@ -34,6 +34,7 @@ class BlockWriter {
   readonly #style: CSSStyleDeclaration;
   readonly #styleSheetId: string;
   readonly #range: TextRange;
+  readonly #oldText: string | undefined;
   readonly #text: string;
   readonly #majorChange: boolean;
 
@@ -41,6 +42,7 @@ class BlockWriter {
     this.#style = style;
     this.#styleSheetId = style.styleSheetId!;
     this.#range = style.range!;
+    this.#oldText = style.cssText;
     this.#text = text;
     this.#majorChange = majorChange;
   }
@@ -49,7 +51,9 @@ class BlockWriter {
     const style = this.#style;
     const text = this.#text;
     const {cssText: oldText = '', parentRule} = style;
-    if (outdated.has(style)) {
+    // The text was made for the block as it was before the edits that this one had to wait for.
+    const hasChanged = style.cssText !== this.#oldText || !style.range?.equal(this.#range);
+    if (hasChanged || outdated.has(style)) {
       return null;
     }
     const [oldBlock, block] = [readDeclarationBlock(oldText), readDeclarationBlock(text)];

@@ -226,12 +226,6 @@ describe('a pause', () => {
     expect([events, commands().slice(-2)]).toEqual([['DebuggerPaused'], ['Debugger.stepOver', 'Debugger.stepOver']]);
   });
 
-  test('that another inspector of the page ends is never shown', async () => {
-    listen('DebuggerPaused');
-    await pause({callFrames: [frame('', '1', {url: 'debugger://pause-end'})], reason: 'other'});
-    expect([events, commands()]).toEqual([[], expect.arrayContaining(['Debugger.resume'])]);
-  });
-
   test('before a script runs is used to set breakpoints, then the script continues', async () => {
     listen('DebuggerPaused');
     const synchronize = vi.fn(async () => {});

@@ -6,7 +6,7 @@ import {
 } from '#core/common/events/EventTarget.ts';
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
-import {moduleSetting} from '#core/common/settings/Settings.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {isWin} from '#core/host/Platform.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
@@ -23,7 +23,6 @@ import {type Target, Type} from '#core/sdk/target/Target.ts';
 import type {CallFrame} from './CallFrame.ts';
 import {DebuggerDispatcher} from './DebuggerDispatcher.ts';
 import {DebuggerPausedDetails} from './DebuggerPausedDetails.ts';
-import {isPauseEnd, PAUSE_END_SCRIPT} from './inspectorScripts.ts';
 import {BreakLocation, Location, type LocationRange, mergeLocationRanges} from './Location.ts';
 import {Script} from './Script.ts';
 import {selectSymbolSource} from './selectSymbolSource.ts';
@@ -145,10 +144,12 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   #selectedCallFrame: CallFrame | null = null;
   #isPausing = false;
   /**
-   * What the runtime will stop for at the next statement: a step out of the last function also ends in the next task. An
+   * Set while the runtime would stop at the next statement: a step out of the last function also ends in the next task. An
    * unwanted stop goes on by itself.
    */
-  #nextStop: 'pause' | 'step' | 'unwanted' | null = null;
+  #nextStop: 'wanted' | 'unwanted' | null = null;
+  /** The last page that an inspector has left while a pause was still to come. */
+  readonly #pageLeftPausing = Settings.instance().createLocalSetting('page-left-pausing', '');
   /** Set while a step goes from the program's code into the next function. */
   #stepInto: Protocol.Debugger.StepIntoRequest | null = null;
   #autoSteppingContext: Location | null = null;
@@ -172,6 +173,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       listen('disable-async-stack-traces', this.#sendAsyncStackDepth),
       listen('breakpoints-active', this.#sendBreakpointsActive),
     ];
+    if (this.#pageLeftPausing.get() === this.#pageId()) {
+      this.#pageLeftPausing.set('');
+      this.#nextStop = 'unwanted';
+    }
     if (!target.suspended()) {
       void this.enableDebugger();
     }
@@ -183,11 +188,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     target.model(ResourceTreeModel)?.addEventListener('FrameNavigated', () => {
       DebuggerModel.shouldResyncDebuggerId = true;
     });
+    // Tests also run where there is no page.
+    globalThis.addEventListener?.('pagehide', this.#noteComingPause);
   }
 
   override dispose(): void {
     this.#unregisterDebuggerId();
     removeEventListeners(this.#settingListeners);
+    globalThis.removeEventListener?.('pagehide', this.#noteComingPause);
   }
 
   sourceMapManager(): SourceMapManager<Script> {
@@ -229,6 +237,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     this.dispatchEventToListeners('DebuggerWasEnabled', this);
     const [response] = await Promise.all([enabled, instrumented]);
     this.#registerDebugger(response);
+    this.#renewPause();
   }
 
   #sendEnable(): Promise<Protocol.Debugger.EnableResponse> {
@@ -282,9 +291,6 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       return;
     }
     this.#enabled = false;
-    if (this.#nextStop) {
-      await this.#withdrawPause();
-    }
     await this.#sendAsyncStackDepth();
     await this.agent.invoke_disable();
     this.#isPausing = false;
@@ -338,7 +344,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   /** Completes when the runtime has accepted or refused the request. The pause itself happens at the next statement. */
   async pause(): Promise<void> {
     this.#isPausing = true;
-    this.#nextStop = 'pause';
+    this.#nextStop = 'wanted';
     this.skipAllPauses(false);
     if ((await this.agent.invoke_pause()).getError()) {
       this.#isPausing = false;
@@ -347,43 +353,30 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   /**
-   * If an inspector has left a page while a pause was still to come, its next documents ignore all breakpoints until a
-   * further pause is over. Call this once the page runs.
+   * A pause that is still to come belongs to the document and debugger for which it was asked. The next ones would ignore
+   * all breakpoints until a further pause is over.
    */
-  async endForgottenPause(): Promise<void> {
-    if (!this.isReadyToPause()) {
-      await this.once('DebuggerIsReadyToPause');
-    }
-    if (!this.#nextStop && !this.#pausedDetails) {
+  #renewPause(): void {
+    if (this.#nextStop && this.#enabled && this.isReadyToPause()) {
+      this.#nextStop = this.#isPausing ? 'wanted' : 'unwanted';
       void this.agent.invoke_pause();
-      await this.#withdrawPause();
     }
   }
 
-  /** No command takes back a pause that is still to come, so it gets a statement to stop at. */
-  async #withdrawPause(): Promise<void> {
-    this.#nextStop = 'unwanted';
-    const answer = await this.target().runtimeAgent().invoke_evaluate({expression: PAUSE_END_SCRIPT});
-    if (this.#nextStop === 'unwanted' && !answer.getError()) {
-      this.#nextStop = null;
+  readonly #noteComingPause = (): void => {
+    if (this.#nextStop && this.target().type() === Type.FRAME) {
+      this.#pageLeftPausing.set(this.#pageId());
     }
-  }
+  };
 
-  /** What is still to come belongs to the old document. The next one would ignore all breakpoints instead. */
-  #passOnPause(): void {
-    if (this.#nextStop) {
-      this.#nextStop = this.#nextStop === 'pause' ? 'pause' : 'unwanted';
-      void this.agent.invoke_pause();
-    }
+  #pageId(): string {
+    return `${Runtime.queryParam('ws')} ${this.target().id()}`;
   }
 
   /** Whether the runtime has stopped for nothing else than an unwanted pause. */
   async #isUnwanted({callFrames, reason, data, hitBreakpoints}: Protocol.Debugger.PausedEvent): Promise<boolean> {
     const nextStop = this.#nextStop;
     this.#nextStop = null;
-    if (isPauseEnd(callFrames[0]?.url ?? '')) {
-      return true;
-    }
     const reasons = reason === 'ambiguous' ? (data?.reasons as Array<{reason: string}>) : [{reason}];
     if (
       nextStop !== 'unwanted' ||
@@ -413,7 +406,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   async #startStepInto(breakOnAsyncCall: boolean): Promise<void> {
-    this.#nextStop = 'step';
+    this.#nextStop = 'wanted';
     const isInHook = this.#pausedDetails?.callFrames[0]?.script.sourceURL === PROMISE_HOOKS;
     const request = {breakOnAsyncCall, skipList: await this.#computeSkipList('StepInto')};
     this.#stepInto = isInHook ? null : request;
@@ -441,14 +434,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   async stepOver(): Promise<void> {
-    this.#nextStop = 'step';
+    this.#nextStop = 'wanted';
     this.#autoSteppingContext = this.#pausedDetails?.callFrames[0]?.functionLocation() ?? null;
     const skipList = await this.#computeSkipList('StepOver');
     void this.agent.invoke_stepOver({skipList});
   }
 
   async stepOut(): Promise<void> {
-    this.#nextStop = 'step';
+    this.#nextStop = 'wanted';
     const skipList = await this.#computeSkipList('StepOut');
     // Only "step over" can skip ranges.
     void (skipList.length ? this.agent.invoke_stepOver({skipList}) : this.agent.invoke_stepOut());
@@ -502,8 +495,6 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     if (await this.#isUnwanted(event)) {
       if (pauseEnds === this.#pauseEnds) {
         this.resume();
-        // A pause that has been asked for twice may come twice.
-        void this.#withdrawPause();
       }
       return;
     }
@@ -843,7 +834,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     const isPausing = this.#isPausing;
     this.#resetPausedDetails();
     this.#isPausing = isPausing;
-    this.#passOnPause();
+    // The runtime tells twice that a document has gone. A second request might lead to a second pause.
+    if (this.#runtimeModel.executionContexts().length) {
+      this.#renewPause();
+    }
     this.#reset();
     this.dispatchEventToListeners('GlobalObjectCleared', this);
   }

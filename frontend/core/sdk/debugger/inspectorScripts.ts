@@ -11,13 +11,6 @@ export function asInspectorScript(source: string): string {
   return `${source}\n//# sourceURL=${SOURCE_URL}\n`;
 }
 
-const PAUSE_END_URL = 'debugger://pause-end';
-
-/** A statement for a pause that nobody wants any more. Each inspector of the page goes on when it stops there. */
-export const PAUSE_END_SCRIPT = `0\n//# sourceURL=${PAUSE_END_URL}\n`;
-
-export const isPauseEnd = (sourceURL: string): boolean => sourceURL === PAUSE_END_URL;
-
 export function isInspectorScript(sourceURL: string): boolean {
-  return sourceURL === SOURCE_URL || isPauseEnd(sourceURL);
+  return sourceURL === SOURCE_URL;
 }

@@ -53,6 +53,20 @@ test('a new target receives all settings that differ from the defaults', async (
   ]);
 });
 
+test('the accepted encodings are also sent as a header, beside those of extensions', () => {
+  const {peer} = createNetworkManager();
+  settings.setExtraHTTPHeaders({a: 'b'});
+  settings.setCustomAcceptedEncodingsOverride(['gzip', 'br']);
+  settings.setCustomAcceptedEncodingsOverride([]);
+  settings.clearCustomAcceptedEncodingsOverride();
+  expect(peer.sent('Network.setExtraHTTPHeaders')).toEqual([
+    {headers: {a: 'b'}},
+    {headers: {a: 'b', 'Accept-Encoding': 'gzip, br'}},
+    {headers: {a: 'b', 'Accept-Encoding': 'identity'}},
+    {headers: {a: 'b'}},
+  ]);
+});
+
 test('throttling reaches the targets and ends again', () => {
   const {peer} = createNetworkManager();
   settings.setNetworkConditions(OfflineConditions);

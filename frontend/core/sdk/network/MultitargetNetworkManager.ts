@@ -125,8 +125,8 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
   modelAdded(networkManager: NetworkManager): void {
     const networkAgent = networkManager.target().networkAgent();
     const fetchAgent = networkManager.target().fetchAgent();
-    if (this.#extraHeaders) {
-      void networkAgent.invoke_setExtraHTTPHeaders({headers: this.#extraHeaders});
+    if (this.#extraHeaders || this.isAcceptedEncodingOverrideSet()) {
+      this.#sendExtraHeaders(networkAgent);
     }
     if (this.currentUserAgent() || this.#acceptLanguage) {
       void networkAgent.invoke_setUserAgentOverride(this.userAgentParameters());
@@ -207,8 +207,15 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
   setExtraHTTPHeaders(headers: Protocol.Network.Headers): void {
     this.#extraHeaders = headers;
     for (const agent of this.#networkAgents) {
-      void agent.invoke_setExtraHTTPHeaders({headers});
+      this.#sendExtraHeaders(agent);
     }
+  }
+
+  /** Newer browsers don't know the command for the accepted encodings, but this header does the same. */
+  #sendExtraHeaders(agent: NetworkApi): void {
+    const encodings = this.#customAcceptedEncodings;
+    const accepted = encodings && {'Accept-Encoding': encodings.join(', ') || 'identity'};
+    void agent.invoke_setExtraHTTPHeaders({headers: {...this.#extraHeaders, ...accepted}});
   }
 
   /** The custom user agent if there is one, otherwise the override. Empty if there is neither. */
@@ -310,6 +317,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
   updateAcceptedEncodingsOverride(): void {
     for (const agent of this.#networkAgents) {
       this.#sendAcceptedEncodings(agent);
+      this.#sendExtraHeaders(agent);
     }
   }
 

@@ -488,6 +488,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     this.#extraInfoBuilders.get(requestId)?.finished();
     // An app whose connection was lost may have been taken for ended.
     request.failed = request.canceled = false;
+    request.localizedFailDescription = null;
     this.#finish(request, timeOf(event.timestamp), numberOf(event.encodedDataLength ?? announcedLength(request), -1));
     this.#manager.dispatchEventToListeners('LoadingFinished', request);
   }

@@ -142,11 +142,12 @@ export class ResourceTreeFrame {
     if (this.isOutermostFrame()) {
       return 'top';
     }
-    const {displayName} = new ParsedURL(this.url);
+    const {displayName} = new ParsedURL(this.unreachableUrl() || this.url);
     if (!displayName) {
       return 'iframe';
     }
-    return this.name ? `${this.name} (${displayName})` : displayName;
+    const readable = ParsedURL.encodedPathToRawPathString(displayName);
+    return this.name ? `${this.name} (${readable})` : readable;
   }
 
   resourceTreeModel(): ResourceTreeModel {

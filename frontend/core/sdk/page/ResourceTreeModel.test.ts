@@ -120,6 +120,17 @@ describe('of a page with frames', () => {
     expect(ResourceTreeModel.resourceForURL('https://b.example/b.html')?.frame()).toBe(b);
   });
 
+  test('a frame is named after the document that it should show', () => {
+    const [, b] = model.frames();
+    for (const [more, name] of [
+      [{url: 'https://b.example/my%20page.html'}, 'my page.html'],
+      [{url: 'vavezo-error://page/', unreachableUrl: 'https://b.example/lost.html'}, 'lost.html'],
+    ] as const) {
+      peer.emit('Page.frameNavigated', {frame: frame('b', {parentId: 'root', ...more}), type: 'Navigation'});
+      expect(b.displayName()).toBe(name);
+    }
+  });
+
   test('contexts stand in the order of their frames', () => {
     const runtimeModel = target.model(RuntimeModel) as RuntimeModel;
     const contexts = [

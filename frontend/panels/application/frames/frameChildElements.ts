@@ -1,3 +1,4 @@
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -32,7 +33,9 @@ export class FrameResourceTreeElement extends SidebarItemTreeElement {
   constructor(panel: SidebarHost, resource: Resource) {
     super(
       panel,
-      resource.isGenerated ? i18nString(UIStrings.noDocumentDetected) : resource.displayName,
+      resource.isGenerated
+        ? i18nString(UIStrings.noDocumentDetected)
+        : ParsedURL.encodedPathToRawPathString(resource.displayName),
       false,
       'frame-resource',
     );

@@ -68,6 +68,11 @@ export abstract class SidebarItemTreeElement extends TreeElement {
   /** Selects as much of the saved path as leads to this element, from the top. */
   restoreSelection(): void {
     const path = this.resourcesPanel.lastSelectedItemPath().toReversed();
+    const selected = this.treeOutline?.selectedTreeElement;
+    if (selected instanceof SidebarItemTreeElement && selected.itemURL === path.at(-1)) {
+      // Frames of other targets may add the same item again, if only for a moment.
+      return;
+    }
     for (const [depth, element] of this.chain().reverse().entries()) {
       if (path[depth] !== element.itemURL) {
         return;

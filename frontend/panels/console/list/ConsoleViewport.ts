@@ -518,6 +518,12 @@ export class ConsoleViewport {
 
   // ---- Selected text
 
+  /** Selects the text of all rows. What the browser itself selects ends before the rows. */
+  selectAll(): void {
+    const [start, end] = [this.topGapElement, this.bottomGapElement].map(({firstChild}) => firstChild as Text);
+    this.element.getComponentSelection()?.setBaseAndExtent(start, 0, end, end.length);
+  }
+
   selectedText(): string | null {
     this.#selection.update(this.element.getComponentSelection());
     return this.#selection.text();

@@ -148,7 +148,7 @@ export class DeclarationEditor {
     const index = section.rows().indexOf(row);
     const toggle = async (): Promise<void> => {
       await this.cancel();
-      await section.rows()[index]?.toggleDisabled(!row.property.disabled);
+      await section.rows()[index]?.toggleDisabled();
       section.closestPropertyForEditing(index)?.startEditingName();
     };
     if (row.property.parsedOk && !row.newProperty) {

@@ -1,14 +1,16 @@
-import {Throttler} from '#core/common/async/Throttler.ts';
 import {completeDeclaration} from './cssText.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
 
+/** How often a write is repeated because a script has changed the inline style in the last moment. */
+const MAX_TRIES = 5;
+
 /**
  * Writes the text of one declaration into its style, and can put the style back exactly as it was before an edit.
- * Of the texts that arrive while one is being written, only the latest is written next.
+ * Previews that are outdated when their turn comes are left out.
  */
 export class DeclarationWriter {
   readonly #row: StylePropertyTreeElement;
-  readonly #throttler = new Throttler(0);
+  #latest: (() => Promise<void>) | null = null;
   /** Whether the style contains the declaration. False for a new one before its first preview. */
   #isInStyle: boolean;
   /** Whether it did before the first preview of the current edit; null without previews. */
@@ -25,6 +27,11 @@ export class DeclarationWriter {
     return this.#isInStyle;
   }
 
+  /** For changes that others have made to the style. */
+  setInStyle(isInStyle: boolean): void {
+    this.#isInStyle = isInStyle;
+  }
+
   /** Whether a preview was asked for since the last commit or restore. */
   isDirty(): boolean {
     return this.#isDirty;
@@ -39,7 +46,7 @@ export class DeclarationWriter {
   apply(text: string, majorChange: boolean): Promise<void> {
     this.#isDirty = !majorChange;
     this.#wasRefused = false;
-    return this.#schedule(() => this.#write(completeDeclaration(text), majorChange));
+    return this.#schedule(() => this.#write(completeDeclaration(text), majorChange), !majorChange);
   }
 
   /** Takes back all previews. */
@@ -48,12 +55,31 @@ export class DeclarationWriter {
     return this.#schedule(() => this.#restore());
   }
 
-  #schedule(operation: () => Promise<void>): Promise<void> {
+  /** Comments the declaration out, or in again. */
+  toggle(): Promise<void> {
+    return this.#schedule(() => this.#toggle());
+  }
+
+  async #schedule(write: () => Promise<void>, isPreview = false): Promise<void> {
     const row = this.#row;
-    return this.#throttler.schedule(async () => {
-      await row.parentPane().runUserOperation(operation);
-      row.section().refreshUpdate(row);
+    this.#latest = write;
+    await row.parentPane().runUserOperation(async () => {
+      if (!isPreview || this.#latest === write) {
+        await row.section().followPage();
+        await write();
+      }
     });
+    row.section().refreshUpdate(row);
+  }
+
+  async #toggle(): Promise<void> {
+    const row = this.#row;
+    row.property.ownerStyle.keepMinorChanges();
+    if ((await this.run(() => row.property.setDisabled(!row.property.disabled))) === null) {
+      row.parentPane().rebuildWhenIdle();
+    }
+    // Further changes may be waiting, and the row is drawn anew after the last one only.
+    row.updateState();
   }
 
   async #write(text: string, majorChange: boolean): Promise<void> {
@@ -66,8 +92,11 @@ export class DeclarationWriter {
       style.keepMinorChanges();
       this.#wasInStyle = this.#isInStyle;
     }
-    const expectedGrowth = Number(Boolean(text)) - Number(this.#isInStyle);
-    const growth = await this.#measure(() => this.#row.property.setText(text, majorChange, this.#isInStyle));
+    let expectedGrowth = 0;
+    const growth = await this.run(() => {
+      expectedGrowth = Number(Boolean(text)) - Number(this.#isInStyle);
+      return this.#row.property.setText(text, majorChange, this.#isInStyle);
+    });
     // A half-typed text may swallow its neighbours or be ignored, so the style is restored before the next preview.
     if (majorChange ? growth === null : growth !== null && growth !== expectedGrowth) {
       await this.#restore();
@@ -85,17 +114,23 @@ export class DeclarationWriter {
     if (this.#wasInStyle !== null) {
       const wasInStyle = this.#wasInStyle;
       this.#wasInStyle = null;
-      await this.#measure(() => this.#row.property.ownerStyle.revert(), wasInStyle);
+      await this.run(() => this.#row.property.ownerStyle.revert(), wasInStyle);
     }
   }
 
-  /** Runs a write and updates the rows. Returns the number of added declarations; null if the page refused. */
-  async #measure(write: () => Promise<boolean>, isInStyle?: boolean): Promise<number | null> {
+  /**
+   * Runs a write whose turn has come. Only now does the row's `property` tell what there is to change, and afterwards all
+   * rows have their new ones. Returns how many declarations were added; null if the page refused.
+   */
+  async run(write: () => Promise<boolean>, isInStyle?: boolean): Promise<number | null> {
     const row = this.#row;
     const {ownerStyle: style} = row.property;
-    const count = style.leadingProperties().length;
-    if (!(await write())) {
-      return null;
+    let count = style.leadingProperties().length;
+    for (let tries = 1; !(await write()); tries++) {
+      if (tries === MAX_TRIES || !(await row.section().followPage())) {
+        return null;
+      }
+      count = style.leadingProperties().length;
     }
     const growth = style.leadingProperties().length - count;
     this.#isInStyle = isInStyle ?? Number(this.#isInStyle) + growth > 0;

@@ -44,6 +44,11 @@ export class SectionBlock {
     return this.#title;
   }
 
+  /** Opens or closes the block as the one that it replaces. */
+  openLike(earlier: SectionBlock): void {
+    this.expand(earlier.#expanded);
+  }
+
   insert(section: StylePropertiesSection, after?: StylePropertiesSection): void {
     section.element.classList.toggle('collapsed', !this.#expanded);
     this.sections.splice(after ? this.sections.indexOf(after) + 1 : this.sections.length, 0, section);

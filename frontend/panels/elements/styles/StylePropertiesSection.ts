@@ -299,12 +299,28 @@ export class StylePropertiesSection {
     }
   }
 
+  #openShorthands(): ReadonlySet<string> {
+    return new Set(this.rows().flatMap(row => (row.isOpened() ? row.property.name : [])));
+  }
+
+  #openRows(shorthands: ReadonlySet<string>): void {
+    for (const row of this.rows()) {
+      if (shorthands.has(row.property.name)) {
+        row.expand();
+      }
+    }
+  }
+
+  /** Opens what is open in the section that this one replaces. */
+  openLike(earlier: StylePropertiesSection): void {
+    if (earlier.#forceShowAll) {
+      this.showAllItems();
+    }
+    this.#openRows(earlier.#openShorthands());
+  }
+
   onpopulate(): void {
-    const expanded = new Set(
-      this.rows()
-        .filter(row => row.expanded)
-        .map(({property}) => property.name),
-    );
+    const openShorthands = this.#openShorthands();
     if (this.propertiesTreeOutline.element.hasFocus()) {
       this.element.focus({preventScroll: true});
     }
@@ -313,11 +329,7 @@ export class StylePropertiesSection {
     this.#showAllButton = null;
     this.propertiesTreeOutline.removeChildren();
     this.populate();
-    for (const row of this.rows()) {
-      if (expanded.has(row.property.name)) {
-        row.expand();
-      }
-    }
+    this.#openRows(openShorthands);
   }
 
   protected populateStyle(style: CSSStyleDeclaration, parent: TreeElement): void {
@@ -429,6 +441,38 @@ export class StylePropertiesSection {
     this.matchedStyles.resetActiveProperties();
   }
 
+  /**
+   * To be called when it is the turn of an edit. Scripts change inline styles without notice, so these are read again. Returns
+   * whether the style has changed.
+   */
+  async followPage(): Promise<boolean> {
+    const style = this.styleInternal;
+    const node = style.type === 'Inline' ? this.matchedStyles.nodeForStyle(style) : null;
+    const hasBeenSet = node !== null && (await style.readInlineStyle(node.id));
+    return this.findDeclarations() || hasBeenSet;
+  }
+
+  /**
+   * Gives each row its declaration by name if others than these rows have changed the style, such as another section with
+   * the same rule. Returns whether that was so.
+   */
+  findDeclarations(): boolean {
+    const rows = this.rows();
+    const declarations = new Set(rows.flatMap(({property}) => property.ownerStyle.leadingProperties()));
+    const isCurrent = rows.every(({writer, property}) => !writer.isInStyle() || declarations.has(property));
+    for (const row of rows) {
+      const {name, index, ownerStyle: style} = row.property;
+      const isOwn = (each: CSSProperty): boolean => each.ownerStyle === style && each.name === name;
+      const own = isCurrent ? row.property : [...declarations].find(isOwn);
+      const isInStyle = row.writer.isInStyle() && own !== undefined;
+      row.writer.setInStyle(isInStyle);
+      // The place of a new declaration may have moved, too.
+      row.property = isInStyle ? own : style.newBlankProperty(Math.min(index, style.leadingProperties().length));
+      declarations.delete(row.property);
+    }
+    return !isCurrent;
+  }
+
   /** Runs a change that keeps the number of declarations, and shows its result. Returns whether it succeeded. */
   async changeStyle(change: () => Promise<boolean>): Promise<boolean> {
     let isChanged = false;
@@ -461,17 +505,22 @@ export class StylePropertiesSection {
 
   /** Sets a declaration by name, adding it where it is missing. The empty value removes it. */
   async setPropertyValue(name: string, value: string, majorChange: boolean): Promise<void> {
+    let isChanged = false;
     await this.parentPane.runUserOperation(async () => {
+      await this.followPage();
       const existing = this.#authored(name);
       const text = value && `${name}: ${value}${existing?.important ? ' !important' : ''};`;
-      if (
-        (existing || text) &&
-        (await (existing ?? this.styleInternal.newBlankProperty()).setText(text, majorChange, Boolean(existing)))
-      ) {
-        this.matchedStyles.resetActiveProperties();
-        this.onpopulate();
+      const row =
+        this.rows().find(({property}) => property === existing) ??
+        new StylePropertyTreeElement(this, existing ?? this.styleInternal.newBlankProperty(), {newProperty: !existing});
+      if (existing || text) {
+        const write = () => row.property.setText(text, majorChange, row.writer.isInStyle());
+        isChanged = (await row.writer.run(write)) !== null;
       }
     });
+    if (isChanged) {
+      this.onpopulate();
+    }
     this.parentPane.refreshUpdate(this);
   }
 

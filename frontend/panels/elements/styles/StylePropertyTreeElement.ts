@@ -36,6 +36,9 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/elements/styles/StylePropertyTreeElement', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+/** Tells a press on the checkbox from one on the rest of its row. */
+const CHECKBOX = ' checkbox';
+
 export interface RowOptions {
   inherited?: boolean;
   overloaded?: boolean;
@@ -58,6 +61,7 @@ export class StylePropertyTreeElement extends TreeElement {
   readonly #inherited: boolean;
   readonly #tooltipCounts = new Map<string, number>();
   #overloaded: boolean;
+  #checkbox: HTMLInputElement | null = null;
   #expandElement: Icon | null = null;
   #hint: {element: HTMLElement; message: string} | null = null;
   #lastComputedValue: string | null = null;
@@ -80,7 +84,7 @@ export class StylePropertyTreeElement extends TreeElement {
     this.selectable = false;
 
     const item = this.listItemElement;
-    item.addEventListener('mousedown', event => event.button || this.#onPress());
+    item.addEventListener('mousedown', event => this.#onPress(event));
     item.addEventListener('mouseup', event => this.#onMouseUp(event));
     item.addEventListener('click', event => event.target !== item && event.consume());
     item.addEventListener('contextmenu', event => showDeclarationMenu(event, this));
@@ -135,6 +139,7 @@ export class StylePropertyTreeElement extends TreeElement {
     const matchedStyles = this.matchedStyles();
     const {computedStyles, nestingLevel} = this.#section;
     this.#tooltipCounts.clear();
+    this.#checkbox = null;
     this.#hint = null;
     const parsed = property.parsedOk && property.value ? property.parseValue(matchedStyles, computedStyles) : null;
     this.#lastComputedValue = /var\(/.test(property.value) ? (parsed?.getComputedPropertyValueText() ?? null) : null;
@@ -150,7 +155,7 @@ export class StylePropertyTreeElement extends TreeElement {
     if (!property.parsedOk) {
       item.append(this.#createExclamationMark());
     } else if (!this.isLonghand()) {
-      item.append(this.#createCheckbox());
+      item.append((this.#checkbox = this.#createCheckbox()));
     }
     item.append(
       clipboardOnly(editorIndent().repeat(nestingLevel + 1) + (property.disabled ? '/* ' : '')),
@@ -169,7 +174,7 @@ export class StylePropertyTreeElement extends TreeElement {
     if (property.disabled) {
       item.append(clipboardOnly(' */'));
     }
-    this.#updateState();
+    this.updateState();
     this.updateAuthoringHint();
     this.updateFilter();
   }
@@ -192,10 +197,11 @@ export class StylePropertyTreeElement extends TreeElement {
     this.#overloaded = this.isLonghand()
       ? this.#isLonghandOverloaded(this.property)
       : this.#section.isPropertyOverloaded(this.property);
-    this.#updateState();
+    this.updateState();
   }
 
-  #updateState(): void {
+  /** Shows whether the declaration applies. */
+  updateState(): void {
     const {property} = this;
     const isInvalid = !property.parsedOk;
     const states = {
@@ -211,9 +217,12 @@ export class StylePropertyTreeElement extends TreeElement {
     for (const [name, isSet] of Object.entries(states)) {
       this.listItemElement.classList.toggle(name, isSet);
     }
+    if (this.#checkbox) {
+      this.#checkbox.checked = !property.disabled;
+    }
   }
 
-  #createCheckbox(): HTMLElement {
+  #createCheckbox(): HTMLInputElement {
     const {name, value, disabled} = this.property;
     const checkbox = document.createElement('input');
     checkbox.type = 'checkbox';
@@ -222,10 +231,19 @@ export class StylePropertyTreeElement extends TreeElement {
     checkbox.tabIndex = -1;
     checkbox.ariaLabel = `${name} ${value}`;
     checkbox.setAttribute('jslog', `${VisualLogging.toggle().track({click: true})}`);
-    checkbox.addEventListener('mousedown', event => event.consume());
+    checkbox.addEventListener('mousedown', event => {
+      event.consume();
+      this.#onPress(event, CHECKBOX);
+    });
+    checkbox.addEventListener('mouseup', event => {
+      // If the row was drawn anew meanwhile, the browser reports no click.
+      if (this.#wasPressed(event, CHECKBOX) && !this.parentPane().rowPress?.target.isConnected) {
+        void this.toggleDisabled();
+      }
+    });
     checkbox.addEventListener('click', event => {
       event.consume(true);
-      void this.toggleDisabled(!this.property.disabled);
+      void this.toggleDisabled();
     });
     return checkbox;
   }
@@ -278,6 +296,11 @@ export class StylePropertyTreeElement extends TreeElement {
       this.attachTooltip(element, 'css-hint', 'elements.css-hint', () => new CSSHintDetailsView(hint));
       this.#hint = {element, message: hint.getMessage()};
     }
+  }
+
+  /** Whether the row is open without the filter's doing. */
+  isOpened(): boolean {
+    return this.expanded && !this.#expandedDueToFilter;
   }
 
   /** Returns whether the row matches. A shorthand is expanded while one of its longhands matches. */
@@ -420,27 +443,33 @@ export class StylePropertyTreeElement extends TreeElement {
   // Editing
 
   /** Identifies the declaration also after the pane has been built again. */
-  #pressId(): string {
-    return `${this.#section.headerText()} ${this.property.name}`;
+  #pressId(part: string): string {
+    return `${this.#section.headerText()} ${this.property.name}${part}`;
   }
 
-  #onPress(): void {
+  #onPress({button, target}: MouseEvent, part = ''): void {
+    if (button) {
+      return;
+    }
     const pane = this.parentPane();
-    const id = this.#pressId();
+    const id = this.#pressId(part);
     const onRelease = (release: Event): void => {
-      pane.rowPress = {id, release};
+      pane.rowPress = {id, release, target: target as Element};
     };
     window.addEventListener('mouseup', onRelease, {capture: true, once: true});
   }
 
-  #onMouseUp(event: MouseEvent): void {
+  #wasPressed(release: Event, part = ''): boolean {
     const {rowPress} = this.parentPane();
+    return rowPress?.release === release && rowPress.id === this.#pressId(part);
+  }
+
+  #onMouseUp(event: MouseEvent): void {
     const item = this.listItemElement;
     const target = event.target as HTMLElement;
     // The press may have been on a control, or on another row that has moved since because it committed an edit.
-    const wasPressed = rowPress?.release === event && rowPress.id === this.#pressId();
     if (
-      !wasPressed ||
+      !this.#wasPressed(event) ||
       item.hasSelection() ||
       item.classList.contains('child-editing') ||
       target.closest('button:enabled')
@@ -549,11 +578,10 @@ export class StylePropertyTreeElement extends TreeElement {
     }
   }
 
-  async toggleDisabled(disabled: boolean): Promise<void> {
-    if (this.editable() && !this.#postpone(row => void row.toggleDisabled(disabled))) {
-      if (!(await this.#section.changeStyle(() => this.property.setDisabled(disabled)))) {
-        this.parentPane().rebuildWhenIdle();
-      }
+  /** Each call reverses what the earlier ones leave. */
+  async toggleDisabled(): Promise<void> {
+    if (this.editable() && !this.#postpone(row => void row.toggleDisabled())) {
+      await this.writer.toggle();
     }
   }
 

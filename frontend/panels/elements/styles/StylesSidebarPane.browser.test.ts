@@ -107,6 +107,18 @@ test('a variable links to its definition beyond the first 50 rows, and follows i
   expect(row('color').valueElement.querySelector('rorezuvu-color-swatch')?.getText()).toBe('lime');
 });
 
+test('a function uses its parameters and own variables, and those of the element', async () => {
+  const {row} = await openStylePanes(`.a {--x: 1px; --gap: 2px; top: --wide(3px)}
+    @function --wide(--x) {--own: 4px; result: calc(var(--x) + var(--own) + var(--gap) + var(--no))}`);
+  const value = () => row('result').valueElement;
+  expect(value().textContent).toBe('calc(var(--x) + var(--own) + var(--gap) + var(--no))');
+  const links = deepQuery<HTMLButtonElement>(value(), 'button');
+  expect(links.map(link => [link.textContent, link.disabled])).toEqual([
+    ['--gap', false],
+    ['--no', true],
+  ]);
+});
+
 test('a keyword, and a variable that is left as initial, show the colour that applies', async () => {
   const {row} = await openStylePanes(
     'body {--b: blue; outline-color: var(--b)} .a {--c: initial; color: var(--c, lime); outline-color: inherit}',
@@ -136,6 +148,18 @@ test('a title stands above rules that are all in layers, and goes with them', as
   await expect.poll(titles).toEqual(inherited);
 });
 
+test('links in titles stay in sight, however long the names are', async () => {
+  const names = Array.from({length: 60}, (_, i) => `component-part-${i}`);
+  const {pane, page, section} = await openStylePanes(`@layer ${names.join('.')} { body {color: red} }`);
+  await page.evaluate(`document.body.className = ${JSON.stringify(names.join(' '))}`);
+  await expect.poll(() => pane.element.deepTextContent()).toContain('body.component-part-0');
+  expect(section('body').isVisible()).toBe(true);
+  const titles = deepQuery(pane.element, '.sidebar-separator').filter(title =>
+    title.querySelector('.monospace, .link'),
+  );
+  expect(titles.map(title => title.scrollWidth - title.clientWidth)).toEqual([0, 0]);
+});
+
 test('the filter hides sections and opens shorthands with a matching longhand', async () => {
   const {pane, row} = await openStylePanes('.a {border: 1px solid} #t {top: 0}');
   await userEvent.click(deepQuery(pane.element, '.toolbar-filter')[0]);
@@ -149,6 +173,17 @@ test('the filter hides sections and opens shorthands with a matching longhand', 
   expect(row('border').expanded).toBe(true);
   pane.clearFilter();
   expect(row('border').expanded).toBe(false);
+});
+
+test('only for a selected node does the pane say that nothing matches', async () => {
+  const {pane} = await openStylePanes('', 'text<p id="t"></p>');
+  const isSaid = () => deepQuery(pane.element, '.gray-info-message')[0].checkVisibility();
+  const {ownerDocument} = pane.node()!;
+  for (const node of [null, ownerDocument]) {
+    Context.instance().setFlavor(DOMNode, node);
+    await pane.once('StylesUpdateCompleted');
+    expect([pane.allSections().length, isSaid()]).toEqual([0, node !== null]);
+  }
 });
 
 test('a section that throws is left out, and the previous node does not stay', async () => {

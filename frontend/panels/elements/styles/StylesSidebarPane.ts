@@ -96,8 +96,8 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 ) {
   readonly linkifier = new Linkifier(MAX_LINK_LENGTH, true);
   activeCSSAngle: CSSAngle | null = null;
-  /** The last row on which the primary button went down, and the event of its release. */
-  rowPress: {id: string; release: Event} | null = null;
+  /** The last row or checkbox on which the primary button went down, and the event of its release. */
+  rowPress: {id: string; release: Event; target: Element} | null = null;
 
   readonly #toolbar = new StylesToolbar(this);
   readonly #noMatches: HTMLElement;
@@ -251,12 +251,19 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.#rebuildIfIdle();
   }
 
-  /** Runs changes to the page one after the other, with rebuilds held back. One that throws is logged. */
+  /**
+   * Runs changes to the page one after the other, and completes when none is waiting any more. Until then the sections and
+   * their rows stay, so that each change can look up in them, when its turn comes, what it is meant for. One that throws is
+   * logged.
+   */
   async runUserOperation(operation: () => Promise<unknown>): Promise<void> {
     this.#operationCount++;
     this.#operations = this.#operations.then(operation).catch(error => console.error(error));
     await this.#operations;
     this.#operationCount--;
+    while (this.#operationCount) {
+      await this.#operations;
+    }
     this.#rebuildIfIdle();
   }
 
@@ -313,7 +320,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   }
 
   #isBusy(): boolean {
-    return this.#isEditingStyle || this.#operationCount > 0;
+    return this.#operationCount > 0 || (this.#isEditingStyle && !this.#needsForceUpdate);
   }
 
   /** Shows in the page the box or the grid lines that the declaration under the pointer sets. */
@@ -461,7 +468,11 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     if (!sections.includes(editedSection)) {
       return;
     }
-    this.#staleSections.add(editedSection);
+    for (const section of sections) {
+      if (section === editedSection || section.findDeclarations()) {
+        this.#staleSections.add(section);
+      }
+    }
     for (const row of sections.flatMap(section => section.rows())) {
       if (row !== editedRow) {
         row.refreshIfComputedValueChanged();
@@ -522,7 +533,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       this.#refetch();
       return;
     }
-    if (this.#isBusy() && !this.#needsForceUpdate) {
+    if (this.#isBusy()) {
       this.rebuildWhenIdle();
       return;
     }
@@ -544,15 +555,26 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.#staleSections.clear();
     this.linkifier.reset();
     this.#context = context;
-    this.#nodePath = context?.matchedStyles.node().path() ?? '';
+    const nodePath = context?.matchedStyles.node().path() ?? '';
+    const earlierSections = Map.groupBy(nodePath === this.#nodePath ? this.#sections() : [], each => each.headerText());
+    const earlierBlocks = nodePath === this.#nodePath ? this.#blocks : [];
+    this.#nodePath = nodePath;
     this.#attributesShown = selectorAttributes(context?.matchedStyles.node());
     const plan = context ? planSections(context) : {blocks: [], sections: [], hasLayers: false};
     this.#blocks = plan.blocks;
+    for (const block of earlierBlocks) {
+      const title = block.titleElement()?.textContent;
+      plan.blocks.find(each => title && each.titleElement()?.textContent === title)?.openLike(block);
+    }
     this.#toolbar.update(context !== null, plan.hasLayers);
 
     let lines = 0;
     const jobs = plan.sections.map(({block, create}, index) => () => {
       const section = create().build(index);
+      const earlier = earlierSections.get(section.headerText())?.shift();
+      if (earlier) {
+        section.openLike(earlier);
+      }
       block.insert(section);
       lines += section.rows().length + 2;
       if (!block.element.parentNode) {
@@ -566,8 +588,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     // The visible sections are created at once, the rest when the page is idle.
     const visibleLines = (scrollTop + window.innerHeight) / LINE_HEIGHT;
     this.#remainingSections.runNow(() => lines > visibleLines && this.#sections().length > focusedIndex);
-    this.#noMatches.classList.toggle('hidden', context !== null);
-    if (this.#filterRegex) {
+    // While a page loads, nothing is selected yet.
+    this.#noMatches.classList.toggle('hidden', context !== null || !this.node());
+    if (context && this.#filterRegex) {
       this.#updateFilter();
     }
     if (focusedIndex >= 0) {

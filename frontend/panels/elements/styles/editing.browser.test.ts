@@ -146,6 +146,73 @@ test('an edit that begins before an undo is shown waits for it, with what is typ
 
 const offeredTexts = () => deepQuery(document.body, '.suggest-box-content-item').map(({textContent}) => textContent);
 
+test('edits that wait for earlier ones change the declarations that they were meant for', async () => {
+  const {pane, row, section, undo, expectSheet} = await openStylePanes(
+    rule('color: red;', 'margin: 10px;', 'padding: 5px;', 'font-size: 14px;', 'width: 1px;'),
+  );
+  const toggle = (name: string) => row(name).listItemElement.querySelector('input')!.click();
+  const answer = Promise.withResolvers<void>();
+  void pane.runUserOperation(() => answer.promise);
+  toggle('color');
+  toggle('width');
+  toggle('font-size');
+  toggle('width');
+  await userEvent.click(row('margin').nameElement);
+  await userEvent.keyboard('{Backspace}');
+  await userEvent.click(row('padding').valueElement);
+  await userEvent.keyboard('7px');
+  section('.a').element.focus();
+  toggle('padding');
+  section('.a').addNewBlankProperty().startEditingName();
+  await userEvent.keyboard('top:2px');
+  section('.a').element.focus();
+  answer.resolve();
+  await expectSheet(
+    rule('/* color: red; */', '/* padding: 7px; */', '/* font-size: 14px; */', 'width: 1px;', 'top: 2px;'),
+  );
+  await expect.poll(() => row('padding').listItemElement.querySelector('input')!.checked).toBe(false);
+
+  await undo();
+  await undo();
+  await expectSheet(rule('/* color: red; */', 'padding: 7px;', '/* font-size: 14px; */', 'width: 1px;'));
+});
+
+test('a rule that is shown twice, for an element and its pseudo-element, can be edited in both places', async () => {
+  const rule = (...texts: string[]) => `p, p::before {\n${texts.map(text => `  ${text};\n`).join('')}}`;
+  const {rows, expectSheet} = await openStylePanes(rule('content: ""', 'color: red', 'order: 1'));
+  const [first, second] = ['color', 'order'].map((name, index) => () => {
+    return rows().filter(({property}) => property.name === name)[index];
+  });
+  await first().toggleDisabled();
+  await second().applyStyleText('order: 22', true);
+  await expectSheet(rule('content: ""', '/* color: red; */', 'order: 22').replace('*/;', '*/'));
+  expect(rows().map(each => each.renderedPropertyText())).toEqual(
+    expect.arrayContaining(['content: ""', 'color: red', 'order: 22']),
+  );
+  expect(rows().filter(({property}) => property.name === 'color' && property.disabled)).toHaveLength(2);
+});
+
+test('an inline declaration is written where it stands by now, while a script changes others', async () => {
+  const body = '<p id="t" style="top: 0px; left: 1px; color: red">text</p>';
+  const {page, row, pane, expectEditing} = await openStylePanes('', body);
+  row('left').startEditingValue();
+  await page.evaluate('n = 0; setInterval(() => { t.style.top = (n += 37) + "px"; }, 10)');
+  // Between its digits, the script makes the browser drop a length without a unit.
+  for (const key of '77px') {
+    await userEvent.keyboard(key);
+    await new Promise(resolve => setTimeout(resolve, 50));
+  }
+  await userEvent.keyboard('{Enter}');
+  await expectEditing('color');
+  await userEvent.keyboard('{Escape}');
+  await pane.runUserOperation(async () => {});
+  expect(await page.evaluate('[t.style.left, t.style.color, parseInt(t.style.top) > 100]')).toEqual([
+    '77px',
+    'red',
+    true,
+  ]);
+});
+
 test('Enter completes keywords, but not names that the user chooses', async () => {
   const declarations = [
     'grid-area: a;',

@@ -17,7 +17,12 @@ export class NodeMover {
     element.addEventListener('dragstart', event => this.#onDragStart(event));
     element.addEventListener('dragenter', event => this.#onDragOver(event));
     element.addEventListener('dragover', event => this.#onDragOver(event));
-    element.addEventListener('dragleave', () => this.#setDragOver(null));
+    // Also sent when the pointer passes to another part of the tree.
+    element.addEventListener('dragleave', event => {
+      if (!element.contains(event.relatedTarget as Node | null)) {
+        this.#setDragOver(null);
+      }
+    });
     element.addEventListener('drop', event => this.#onDrop(event));
     element.addEventListener('dragend', () => this.#endDrag());
     element.addEventListener('keydown', event => this.#onKeyDown(event));

@@ -3,6 +3,7 @@ import {reveal} from '#core/common/registration/Revealer.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import * as ASTUtils from '#core/sdk/css/ASTUtils.ts';
+import {CSSFunctionRule} from '#core/sdk/css/CSSFunctionRule.ts';
 import {cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
 import {
   AnchorFunctionMatch,
@@ -61,11 +62,13 @@ export class VariableRenderer extends rendererBase<VariableMatch, RendererHost>(
     row?.attachTooltip(link, 'custom-property-var', 'elements.css-var', () =>
       pane.getVariablePopoverContents(matchedStyles, match.name, resolved?.value),
     );
+    const rule = match.style.parentRule;
+    const isOfFunction = rule instanceof CSSFunctionRule && rule.hasOwnVariable(match.name);
     const fallback = Renderer.render(match.fallback, context);
     const element = span(
       functionName(this.host, 'var', match, context),
       '(',
-      link,
+      isOfFunction ? match.name : link,
       ...(match.fallback.length ? [', ', ...fallback.nodes] : []),
       ')',
     );

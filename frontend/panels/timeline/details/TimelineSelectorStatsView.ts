@@ -13,6 +13,7 @@ import type {ContextMenuEventDetail} from '#ui/legacy/components/data_grid/DataG
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {recordingIsFresh} from '../FreshRecording.ts';
 
 const UIStrings = {
   selectorStats: 'Selector stats',
@@ -50,8 +51,10 @@ type Timing = Omit<SelectorTiming, 'reject_percentage'>;
 type Row = Timing & {ranges: readonly Protocol.CSS.SourceRange[]};
 
 const keyOf = (timing: Timing): string => `${timing.selector}_${timing.style_sheet_id}`;
-const cssModel = () => TargetManager.instance().primaryPageTarget()?.model(CSSModel);
-const sheetURL = (timing: Timing) => cssModel()?.styleSheetHeaderForId(timing.style_sheet_id)?.resourceURL();
+const cssModel = (trace: ParsedTrace) =>
+  recordingIsFresh(trace) ? TargetManager.instance().primaryPageTarget()?.model(CSSModel) : null;
+const sheetURL = (trace: ParsedTrace, {style_sheet_id: id}: Timing) =>
+  cssModel(trace)?.styleSheetHeaderForId(id)?.resourceURL();
 
 function rejectPercentage(timing: Timing): number {
   const misses = timing.match_attempts - timing.match_count;
@@ -73,9 +76,9 @@ function sumUp(timings: readonly Timing[]): Timing[] {
   return sums.size ? [totals, ...sums.values()].sort((a, b) => b[ELAPSED] - a[ELAPSED]) : [];
 }
 
-function renderLocations(row: Row): unknown {
+function renderLocations(trace: ParsedTrace, row: Row): unknown {
   const {style_sheet_id: id, ranges} = row;
-  const url = sheetURL(row);
+  const url = sheetURL(trace, row);
   if (!url || !ranges.length) {
     return id === NO_SHEET ? nothing : i18nString(UIStrings.unableToLinkVia, {PH1: id});
   }
@@ -123,9 +126,9 @@ export class TimelineSelectorStatsView extends VBox {
   }
 
   async #rangesOf(timing: Timing): Promise<Row['ranges']> {
-    if (!this.#ranges.has(keyOf(timing)) && sheetURL(timing)) {
+    if (!this.#ranges.has(keyOf(timing)) && sheetURL(this.#trace, timing)) {
       const request = {styleSheetId: timing.style_sheet_id, selectorText: timing.selector.trim()};
-      const response = await cssModel()?.agent.invoke_getLocationForSelector(request);
+      const response = await cssModel(this.#trace)?.agent.invoke_getLocationForSelector(request);
       if (response?.ranges) {
         this.#ranges.set(keyOf(timing), response.ranges);
       }
@@ -140,7 +143,7 @@ export class TimelineSelectorStatsView extends VBox {
       row.match_count,
       rejectPercentage(row),
       row.selector,
-      sheetURL(row) || i18nString(UIStrings.unableToLink),
+      sheetURL(this.#trace, row) || i18nString(UIStrings.unableToLink),
     ]);
     const table = [COLUMNS.map(({title}) => i18nString(title)), ...lines];
     void InspectorFrontendHostInstance.copyText(table.map(cells => cells.join('\t')).join('\n'));
@@ -164,7 +167,7 @@ export class TimelineSelectorStatsView extends VBox {
         <td>${row.match_count}</td>
         <td data-value=${rejectPercentage(row)}>${rejectPercentage(row).toFixed(1)}</td>
         <td title=${row.selector}>${row.selector}</td>
-        <td data-value=${row.style_sheet_id}>${renderLocations(row)}</td>
+        <td data-value=${row.style_sheet_id}>${renderLocations(this.#trace, row)}</td>
       </tr>`,
     );
     render(

@@ -12,6 +12,7 @@ import {JavaScriptREPL} from '#ui/legacy/components/object_ui/JavaScriptREPL.ts'
 import type {ObjectPropertiesSectionsTreeExpandController} from '#ui/legacy/components/object_ui/ObjectPropertiesSectionsTreeExpandController.ts';
 import {ObjectPropertyPrompt} from '#ui/legacy/components/object_ui/ObjectPropertyPrompt.ts';
 import {RootElement} from '#ui/legacy/components/object_ui/RootElement.ts';
+import {renewRow} from '#ui/legacy/components/object_ui/renewRows.ts';
 import {valueEditsIn} from '#ui/legacy/components/object_ui/valueEdits.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
@@ -34,6 +35,12 @@ class WatchedObject extends RootElement {
   override toggleOnClick = false;
 
   override onContextMenu(): void {}
+
+  showDataOf(newer: WatchedObject): void {
+    this.object = newer.object;
+    this.targetObject = newer.targetObject;
+    this.title = newer.title;
+  }
 }
 
 /** One row of the Watch pane. */
@@ -134,6 +141,10 @@ export class WatchExpression extends ObjectWrapper<{ExpressionUpdated: WatchExpr
     if (row instanceof WatchedObject) {
       header.classList.add('watch-expression-object-header');
       header.addEventListener('click', event => this.#onObjectClick(event));
+      if (this.#treeElement instanceof WatchedObject) {
+        void renewRow(this.#treeElement, row);
+        return;
+      }
       this.#expandController.watchSection(this.#expression ?? '', row);
     }
 

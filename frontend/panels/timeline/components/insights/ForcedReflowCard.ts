@@ -1,10 +1,10 @@
 import {millisToString} from '#core/i18n/TimeUtilities.ts';
-import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {microToMilli} from '#models/trace/helpers/Timing.ts';
 import {i18nString, UIStrings} from '#models/trace/insights/ForcedReflow.ts';
 import type {ModelOf} from '#models/trace/insights/Types.ts';
-import type {CallFrame} from '#models/trace/types/Events.ts';
+import type {CallFrame, Event} from '#models/trace/types/Events.ts';
 import type {TimelineOverlay} from '#panels/timeline/overlays/OverlayRecords.ts';
+import {scriptTargetForEvent} from '#panels/timeline/TargetForEvent.ts';
 import {buildStackTracePreviewContents} from '#ui/legacy/components/utils/JSPresentationUtils.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {html, nothing} from '#ui/lit/lit.ts';
@@ -32,10 +32,10 @@ export class ForcedReflowCard extends InsightCard<ModelOf<'ForcedReflow'>> {
       : [];
   }
 
-  #cellOf(frame: CallFrame | null): unknown {
+  #cellOf(frame: CallFrame | null, [event]: readonly Event[]): unknown {
     this.#linkifier ??= new Linkifier();
     return frame
-      ? buildStackTracePreviewContents(TargetManager.instance().primaryPageTarget(), this.#linkifier, {
+      ? buildStackTracePreviewContents(scriptTargetForEvent(this.data.parsedTrace, event), this.#linkifier, {
           stackTrace: {callFrames: [frame]},
           tabStops: true,
           showColumnNumber: true,
@@ -46,11 +46,14 @@ export class ForcedReflowCard extends InsightCard<ModelOf<'ForcedReflow'>> {
   protected renderContent(): unknown {
     const {topLevelFunctionCallData: top, aggregatedBottomUpData} = this.model;
     const topRow = top && {
-      values: [this.#cellOf(top.topLevelFunctionCall), millisToString(microToMilli(top.totalReflowTime))],
+      values: [
+        this.#cellOf(top.topLevelFunctionCall, top.topLevelFunctionCallEvents),
+        millisToString(microToMilli(top.totalReflowTime)),
+      ],
       overlays: outlines(top.topLevelFunctionCallEvents, 'INFO'),
     };
     const rows = limitedTableRows(aggregatedBottomUpData, group => ({
-      values: [this.#cellOf(group.bottomUpData)],
+      values: [this.#cellOf(group.bottomUpData, group.relatedEvents)],
       overlays: outlines(group.relatedEvents),
     }));
     return [

@@ -7,6 +7,7 @@ import {microToMilli} from '#models/trace/helpers/Timing.ts';
 import {i18nString, UIStrings} from '#models/trace/insights/SlowCSSSelector.ts';
 import type {ModelOf} from '#models/trace/insights/Types.ts';
 import type {SelectorTiming} from '#models/trace/types/Events.ts';
+import {recordingIsFresh} from '#panels/timeline/FreshRecording.ts';
 import {html, nothing, until} from '#ui/lit/lit.ts';
 import {section} from './cardParts.ts';
 import {InsightCard} from './InsightCard.ts';
@@ -17,9 +18,9 @@ export class SlowCSSSelectorCard extends InsightCard<ModelOf<'SlowCSSSelector'>>
 
   readonly #ranges = new Map<string, Protocol.CSS.SourceRange[]>();
 
-  /** Links to the places of the selector in the live page's style sheet. */
+  /** Links to the places of the selector in the live page's style sheet, if that is the recorded one. */
   async #linksOf({selector: selectorText, style_sheet_id: styleSheetId}: SelectorTiming): Promise<unknown> {
-    const target = TargetManager.instance().primaryPageTarget();
+    const target = recordingIsFresh(this.data.parsedTrace) ? TargetManager.instance().primaryPageTarget() : null;
     const header = target?.model(CSSModel)?.styleSheetHeaderForId(styleSheetId);
     const url = header?.resourceURL();
     if (!target || !url) {

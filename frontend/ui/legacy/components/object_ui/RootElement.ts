@@ -9,12 +9,12 @@ import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
 /** The row of a whole object. Without a title, it shows what is slotted into the tree's host element. */
 export class RootElement extends TreeElement {
   override toggleOnClick = true;
-  readonly object: RemoteObject;
+  object: RemoteObject;
   readonly linkifier?: Linkifier;
   readonly emptyPlaceholder?: string | null;
   readonly propertiesMode: PropertyListMode;
   readonly extraProperties: readonly RemoteObjectProperty[];
-  readonly targetObject: RemoteObject;
+  targetObject: RemoteObject;
 
   constructor(
     object: RemoteObject,

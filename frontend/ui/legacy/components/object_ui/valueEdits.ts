@@ -22,12 +22,16 @@ export function valueEditEnded(row: ObjectPropertyTreeElement): void {
 /**
  * Completes once no value in the row, or below it, is being edited. To be awaited before rows are replaced for another
  * reason than the user's: their removal would assign a value that is half typed, and the next keys would go elsewhere.
+ * Tells whether there was an edit, so that what has been read before is out of date.
  */
-export async function valueEditsIn(parent: TreeElement): Promise<void> {
+export async function valueEditsIn(parent: TreeElement): Promise<boolean> {
+  let hasWaited = false;
   const isWithin = ([row]: [TreeElement, unknown]) => row.hasAncestorOrSelf(parent) && row.listItemElement.isConnected;
   for (let edit = [...edits].find(isWithin); edit; edit = [...edits].find(isWithin)) {
     await edit[1].promise;
+    hasWaited = true;
   }
+  return hasWaited;
 }
 
 /** Assigns the values that are being typed in the row or below it. Null if none is being edited there, as usual. */

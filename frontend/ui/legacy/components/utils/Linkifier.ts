@@ -14,7 +14,7 @@ import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation
 import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
-import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {nameOfScriptFile, type UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {MaxLengthForDisplayedURLs} from '#ui/legacy/dom/Labels.ts';
@@ -601,7 +601,7 @@ export function textOfURL(url: string, options: LinkifyURLOptions = {}): string 
     return text || url || i18nString(UIStrings.unknown);
   }
   const origin = omitOrigin ? ParsedURL.extractOrigin(url) : url;
-  const fileName = (omitPath && ParsedURL.fromString(url)?.displayName) || displayNameForURL(url);
+  const fileName = (omitPath && nameOfScriptFile(url)) || displayNameForURL(url);
   const name = (url.startsWith(origin) && url.slice(origin.length)) || text || fileName;
   if (lineNumber === undefined || text) {
     return name;

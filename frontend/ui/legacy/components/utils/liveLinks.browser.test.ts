@@ -119,8 +119,8 @@ test('links to the scripts of a worker name its file, also if they are made when
 
 test('links to the scripts of a frame go on naming its file when it is removed, also those made later', async () => {
   const {target, page} = await attachToPage({
-    'index.html': '<iframe src="ad.html"></iframe>',
-    'ad.html': '<p>\n<script>console.log("inline")</script><script src="js/ad.js"></script>',
+    'index.html': '<iframe src="ad.html?slot=1"></iframe>',
+    'ad.html': '<p>\n<script>console.log("inline")</script><script src="js/ad.js?v=2"></script>',
     'js/ad.js': '\nconsole.log("loaded")',
   });
   const messages = await vi.waitUntil(() => {
@@ -137,12 +137,12 @@ test('links to the scripts of a frame go on naming its file when it is removed, 
       ]),
     );
   const texts = () => Array.from(box.children, ({textContent}) => textContent);
-  const names = ['ad.html:2', 'ad.html:2', 'ad.js:2', 'ad.js:2'];
+  const names = ['ad.html?slot=1:2', 'ad.html?slot=1:2', 'ad.js?v=2:2', 'ad.js?v=2:2'];
   make();
   await bindings.debuggerWorkspaceBinding.pendingLiveLocationChangesPromise();
   expect(texts()).toEqual(names);
   await page.evaluate('document.querySelector("iframe").remove()');
-  await vi.waitUntil(() => !bindings.workspace.uiSourceCodeForURL(`${page.origin}/js/ad.js`));
+  await vi.waitUntil(() => !bindings.workspace.uiSourceCodeForURL(`${page.origin}/js/ad.js?v=2`));
   make();
   await bindings.debuggerWorkspaceBinding.pendingLiveLocationChangesPromise();
   expect(texts()).toEqual([...names, ...names]);
