@@ -9,13 +9,12 @@ export default defineConfig({
     alias: {bufferutil: fileURLToPath(new URL('app/src/server/webSocketMask.ts', import.meta.url))},
   },
   build: {
-    ssr: true,
+    ssr: 'app/src/main.ts',
     outDir: 'app/dist',
     emptyOutDir: true,
     target: 'node20',
     rollupOptions: {
       checks: {bundlerTimings: false},
-      input: ['app/src/main.ts', 'app/src/server/longMessageReader.ts'],
       output: {
         chunkFileNames: ({moduleIds}) =>
           moduleIds.every(id => id.includes('node_modules')) ? 'packages/[name].js' : '[name].js',

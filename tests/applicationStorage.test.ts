@@ -230,6 +230,48 @@ test('a database of 10,000 entries is paged and filtered, and a deletion takes o
   expect(problems).toEqual([]);
 });
 
+test('in a database, the selected entry stays selected wherever it moves, and after its deletion the next one is', async () => {
+  const {site, page, select, row, press, sees, inPage} = await openApplicationPanel(workbench, 'fillDatabase(52)');
+  const isSelected = (text: string) => page.locator('.data-grid-data-grid-node.selected', {hasText: text}).waitFor();
+  const change = async (store: string, code: string) => {
+    await site.evaluate(`inStore('${store}', store => (${code}))`);
+    await sees('Data may be stale');
+    await press('Refresh');
+    await page.getByText('Data may be stale').waitFor({state: 'hidden'});
+  };
+  await select('IndexedDB', 'pantry', 'items');
+  await row("'item 20'").locator('.number-column').click();
+  await change('items', 'store.put({id: -2, name: "new"}), store.put({id: -1, name: "new"})');
+  await press('Delete selected');
+  await isSelected("'item 21'");
+  await press('Delete selected');
+  await isSelected("'item 22'");
+  await inPage("inStore('items', store => store.getAllKeys(IDBKeyRange.bound(19, 22)))").toEqual([19, 22]);
+
+  // At the end of a page the next entry comes from the following page. An entry that has moved there can't be deleted.
+  await row("'item 50'").locator('.number-column').click();
+  await page.keyboard.press('Delete');
+  await isSelected("'item 51'");
+  await change('items', 'store.put({id: -3, name: "new"})');
+  await expect.poll(() => page.getByRole('button', {name: 'Delete selected'}).isDisabled()).toBe(true);
+
+  await select('IndexedDB', 'pantry', 'odd-keys');
+  await row('mixed').locator('.number-column').click();
+  await change('odd-keys', 'store.put("first", 0), store.put("early", new Date(4))');
+  await press('Delete selected');
+  await isSelected('last');
+  await inPage("inStore('odd-keys', store => store.getAll())").toEqual([
+    'first',
+    'infinite',
+    'early',
+    'date',
+    'text',
+    'binary',
+    'array',
+    'last',
+  ]);
+});
+
 test('caches and buckets appear as the page makes them, and can be deleted', async () => {
   const {site, page, problems, select, item, row, press, sees, inPage} = await openApplicationPanel(workbench);
   await item('Cache storage').waitFor();

@@ -508,7 +508,7 @@ test('the Rendering view forces media features', async () => {
   expect(problems).toEqual([]);
 });
 
-test('a pattern blocks requests, and a profile slows them', async () => {
+test('a pattern blocks requests, and a profile slows them until it is removed', async () => {
   const {page, site, problems, reported, showView} = await open();
   const request = 'fetch("data.json", {cache: "no-store"}).then(() => "loaded", () => "failed")';
   const duration = `(async start => (await ${request}, Date.now() - start))(Date.now())`;
@@ -519,7 +519,13 @@ test('a pattern blocks requests, and a profile slows them', async () => {
   await page.locator('.blocked-url', {hasText: '1 blocked'}).click();
   await reported(request).toBe('loaded');
 
-  await showView('network.config');
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await started(other);
+  for (const window of [other, page]) {
+    await window.evaluate("Main.Main.registriesForTest().views.showView('network.config', true)");
+  }
+  await page.bringToFront();
   const throttling = page.getByLabel('Network throttling', {exact: true});
   await throttling.selectOption('Add…');
   await page.getByRole('button', {name: 'Add profile'}).click();
@@ -531,6 +537,15 @@ test('a pattern blocks requests, and a profile slows them', async () => {
   await page.keyboard.press('Escape');
   await throttling.selectOption('Far');
   await reported(duration).toBeGreaterThan(650);
+  const inOther = other.getByLabel('Network throttling', {exact: true}).locator('option:checked');
+  await expect.poll(() => inOther.textContent()).toBe('Far');
+
+  await throttling.selectOption('Add…');
+  await page.getByRole('cell', {name: '1.0 Mbit/s'}).hover();
+  await page.getByRole('button', {name: 'Remove'}).click();
+  await page.keyboard.press('Escape');
+  await reported(duration).toBeLessThan(650);
+  await reported(request).toBe('loaded');
 
   const own = await site.evaluate('navigator.userAgent');
   const useDefault = page.locator('.network-config-ua').getByText('Use browser default');

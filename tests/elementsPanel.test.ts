@@ -285,6 +285,10 @@ test('the sidebars show and change the selected element', async () => {
   await page.getByRole('checkbox', {name: /#grid/}).click();
   await page.getByRole('button', {name: 'Disable grid mode'}).click();
   await expect.poll(() => page.getByRole('checkbox', {name: /#grid/}).isChecked()).toBe(false);
+  await site.evaluate('document.body.insertAdjacentHTML("beforeend", "<p><b id=late style=display:flex></b></p>")');
+  await page.getByRole('checkbox', {name: /#late/}).waitFor();
+  await site.evaluate('late.parentNode.remove()');
+  await page.getByRole('checkbox', {name: /#late/}).waitFor({state: 'detached'});
 
   await find('button#go', 'id="go"');
   await showView('elements.event-listeners');

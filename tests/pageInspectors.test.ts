@@ -138,6 +138,15 @@ test('layers are listed, turned, picked in space and profiled', async () => {
   await showView('layers');
   await page.getByText('div#back').click();
   await page.locator('.layer-details tr', {hasText: /400 × 200/}).waitFor();
+  const paints = page.locator('.layer-details tr', {hasText: 'Paint count'}).locator('td').last();
+  const before = Number(await paints.innerText());
+  for (let second = 0; second < 5; second++) {
+    await site.evaluate(`new Promise(painted => requestAnimationFrame(() => {
+      back.textContent = ${second};
+      requestAnimationFrame(painted);
+    }))`);
+  }
+  await expect.poll(async () => Number(await paints.innerText())).toBeGreaterThanOrEqual(before + 5);
   await page.getByText('Paints', {exact: true}).click();
   await page.getByRole('link', {name: 'Paint Profiler'}).click();
   await page

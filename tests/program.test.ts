@@ -17,6 +17,7 @@ import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {chromium} from 'playwright';
 import {afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi} from 'vitest';
+import {WebSocket} from 'ws';
 import {findBrowser} from '../scripts/browser.mjs';
 import {type Display, hasDisplay, startDisplay} from './display.ts';
 import {connectApp, Inspector, startServer} from './peers.ts';
@@ -264,7 +265,7 @@ test('the original program runs in place of a damaged update, which is removed',
   expect(readdirSync(updates)).toEqual(['current']);
 });
 
-test('an object with a million fields keeps no other app waiting, and can be expanded in order', async () => {
+test('an object with a million fields keeps no other app waiting, neither when it comes nor when it is expanded', async () => {
   const program = await startProgram();
   onTestFinished(() => void program.stop());
   const [other, app] = [await connectApp(program, 'other'), await connectApp(program, 'large')];
@@ -277,29 +278,59 @@ test('an object with a million fields keeps no other app waiting, and can be exp
   const [otherInspector, inspector] = [await follow('other'), await follow('large')];
   const delays: number[] = [];
   otherInspector.socket.on('message', data => delays.push(Date.now() - JSON.parse(String(data)).params.args[0].value));
-  const fields = Array.from({length: 1_000_000}, (_, i) => `"field${i}":${i}`);
-  const message = `{"type":"console.entry","payload":{"arguments":[{"fields":{${fields}},"id":12345678901234567890}]}}`;
-
+  const fields = `{${Array.from({length: 1_000_000}, (_, i) => `"field${i}":${i}`)}}`;
   const start = Date.now();
+  JSON.parse(fields);
+  const parsing = Date.now() - start;
+
   const steady = setInterval(() => other.log(Date.now()), 10);
-  app.send(message);
+  app.send(`{"type":"console.entry","payload":{"arguments":[{"fields":${fields},"id":12345678901234567890}]}}`);
   app.log('next');
   const [{params}, next] = await inspector.next(2);
-  const duration = Date.now() - start;
-  const {objectId} = params.args[0];
-  const properties = inspector.ask('Runtime.getProperties', {objectId});
-  app.log('last');
-  const {result} = await properties;
+  const {result} = await inspector.ask('Runtime.getProperties', {objectId: params.args[0].objectId});
+  // Parsing this answer would keep the test itself busy.
+  const reader = new WebSocket(`ws://${program.address}/cdp/large`, {maxPayload: 0});
+  onTestFinished(() => reader.terminate());
+  await once(reader, 'open');
+  reader.send(JSON.stringify({method: 'Runtime.getProperties', params: {objectId: result[0].value.objectId}}));
+  const [answer] = await once(reader, 'message');
   clearInterval(steady);
-  expect(params.args[0].preview.properties.map(({value}: {value: string}) => value)).toEqual([
-    'Object',
-    '12345678901234567890',
-  ]);
-  expect(result.map(({value}: {value: {description: string}}) => value.description)).toEqual([
-    'Object',
-    '12345678901234567890',
-  ]);
+
+  const values = ['Object', '12345678901234567890'];
+  expect(params.args[0].preview.properties.map(({value}: {value: string}) => value)).toEqual(values);
+  expect(result.map(({value}: {value: {description: string}}) => value.description)).toEqual(values);
   expect(next.params.args[0].value).toBe('next');
-  console.log(`${duration} ms, others waited ${Math.max(...delays)} ms`);
-  expect(Math.max(...delays)).toBeLessThan(duration / 3);
+  expect(String(answer.subarray(-200))).toMatch(
+    /"name":"field999999","value":\{"type":"number","value":999999,.*}]}}$/,
+  );
+  expect(Math.max(...delays)).toBeLessThan(parsing / 3);
+});
+
+test('after a long log, a restarted app has its own requests, and everything comes in order', async () => {
+  const program = await startProgram();
+  onTestFinished(() => void program.stop());
+  const first = await connectApp(program);
+  const inspector = await new Inspector(program, 'app', {}, 'preserveRuntime&preserveNetwork').open();
+  await inspector.ask('Runtime.enable');
+  await inspector.next(1);
+  await inspector.ask('Network.enable');
+  first.log('state', Object.fromEntries(Array.from({length: 200_000}, (_, i) => [`field${i}`, i])));
+  first.report('http.request.started', {requestId: 'r1'});
+  first.socket.close();
+  await first.closed;
+  const second = await connectApp(program);
+  second.log('started');
+  second.report('http.request.started', {requestId: 'r1'});
+  second.report('http.response.received', {requestId: 'r1', status: 200});
+  const events = await inspector.next(6);
+  const texts = events.map(({method, params}) => params.args?.[0].value ?? `${method} ${params.requestId}`);
+  const end = 'Network.loadingFailed r1';
+  expect(texts).toContain(end);
+  expect(texts.filter(text => text !== end)).toEqual([
+    'state',
+    'Network.requestWillBeSent r1',
+    'started',
+    'Network.requestWillBeSent r1#2',
+    'Network.responseReceived r1#2',
+  ]);
 });

@@ -362,9 +362,10 @@ describe('the road from an app to its inspectors', () => {
     expect(internalProperties).toEqual([]);
     expect(result).toMatchObject([
       {name: '1', value: text('one'), ...own},
-      {name: 'list', value: {description: 'Array(2)', objectId: 'nvra:a:b c:1.1'}, ...own},
+      {name: 'list', value: {description: 'Array(2)'}, ...own},
     ]);
-    const list = await inspector.ask('Runtime.getProperties', {objectId: result[1].value.objectId});
+    const listId = result[1].value.objectId;
+    const list = await inspector.ask('Runtime.getProperties', {objectId: listId});
     expect(list.result.map(({name}: {name: string}) => name)).toEqual(['0', '1']);
     const deep = await inspector.ask('Runtime.getProperties', {objectId: list.result[0].value.objectId});
     expect(deep.result).toEqual([{name: 'deep', value: text('✓'), ...own}]);
@@ -372,14 +373,16 @@ describe('the road from an app to its inspectors', () => {
     const names = async (id: string) =>
       (await inspector.ask('Runtime.getProperties', {objectId: id})).result.map(({name}: {name: string}) => name);
     expect(await names('nvra:other:1')).toEqual([]);
-    expect(await names('nvra:a:b c:1.7.0')).toEqual([]);
+    for (const unknown of ['7', '7.0', '-1', '9999', 'x']) {
+      expect(await names(`nvra:a:b c:1.${unknown}`)).toEqual([]);
+    }
     app.log(...Array.from({length: 9999}, () => [0]));
     await inspector.next(1);
-    expect(await names('nvra:a:b c:1.1')).toEqual(['0', '1']);
+    expect(await names(listId)).toEqual(['0', '1']);
     app.log([0]);
     await inspector.next(1);
     expect(await names('nvra:a:b c:1')).toEqual([]);
-    expect(await names('nvra:a:b c:1.1')).toEqual([]);
+    expect(await names(listId)).toEqual([]);
     await inspector.ask('Runtime.releaseObject', {objectId: 'nvra:a:b c:10001'});
     expect(await names('nvra:a:b c:10001')).toEqual([]);
     expect(await names('nvra:a:b c:10000')).toEqual(['0']);

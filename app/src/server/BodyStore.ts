@@ -1,5 +1,6 @@
 import {Archive, type Archived} from './Archive.ts';
 import {endOfText} from './endOfText.ts';
+import {readLongLog} from './longLogs.ts';
 import {parseJSON} from './parseJSON.ts';
 import {bodyOf, fieldsOf, jsonText} from './values.ts';
 
@@ -62,9 +63,14 @@ const ZERO = Buffer.from('0');
 
 /**
  * Parses a message of an app. The body of a response is also returned as JSON bytes. A long body of a request or
- * response is only validated, not parsed: it is returned as a slice of `data`, and the message has 0 in its place.
+ * response is only validated, not parsed: it is returned as a slice of `data`, and the message has 0 in its place. Of a
+ * long log, the message only has what is shown at first; `isSmall` if that can be kept in memory.
  */
-export function parseMessage(data: Buffer, isBinary: boolean): {message: unknown; body?: Buffer} {
+export function parseMessage(data: Buffer, isBinary: boolean): {message: unknown; body?: Buffer; isSmall?: boolean} {
+  const log = readLongLog(data);
+  if (log) {
+    return log;
+  }
   if (data.length > LONG && !isBinary) {
     const start = data.subarray(0, LONG).indexOf(BODY) + BODY.length;
     const end = start >= BODY.length && data[start] === 0x22 ? endOfText(data, start) : -1;

@@ -1,13 +1,14 @@
 import type {Archive, Archived} from './Archive.ts';
 import {exchangeRoles} from './exchangeRoles.ts';
 import type {Identity} from './translate.ts';
+import type {Fields} from './values.ts';
 
 /** A message that gives events of a domain. */
 export interface Replayable extends Identity {
   message: Archived;
   domain: 'Runtime' | 'Network';
-  /** What an inspector gets to know of a long message, as JSON. */
-  summary?: Buffer;
+  /** What is shown of a long log at first. */
+  outline?: Fields;
   /** This and all other times are in milliseconds since the program's start. They may not count the computer's sleep. */
   receivedAt: number;
   /** The date, in milliseconds since 1970. */

@@ -4,11 +4,8 @@ import {AppClock} from './AppClock.ts';
 import {parseMessage} from './BodyStore.ts';
 import {evaluateCompatibility} from './compatibility.ts';
 import {rounded} from './ExactNumber.ts';
-import type {Summary} from './longMessageReader.ts';
-import {isLongLog} from './longMessages.ts';
 import {type MessageLimits, setMessageLimits} from './messageLimits.ts';
 import {messageTypes} from './messageTypes.ts';
-import {parseJSON} from './parseJSON.ts';
 import {type Replayable, ReplayBuffer} from './ReplayBuffer.ts';
 import {RequestIds} from './RequestIds.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
@@ -27,9 +24,6 @@ const REFUSALS = {
   busy: [1013, 'Too many wrong pairing tokens'],
 } as const;
 
-/** With more, the app has to wait, too. */
-const MAX_HELD_BYTES = 64 << 20;
-
 /** How long a report with a doubtful time waits for the next message. Reports of the past mostly come several at once. */
 const DOUBT_MS = 50;
 
@@ -40,9 +34,7 @@ interface Report {
   message: Fields;
   data: Buffer;
   body?: Buffer;
-  /** What the inspectors get to know of a long message, and the same as JSON. */
-  args?: Summary['args'];
-  summary?: Buffer;
+  isSmall?: boolean;
 }
 
 /** One connection of an app: its hello, its heartbeats and its reports. */
@@ -57,9 +49,8 @@ export class ReporterConnection {
   #hellos = 0;
   #countingHellosSince = 0;
   #bytesBeforeHello = 0;
-  /** Messages behind a hello whose token has yet to be checked, or behind one that takes long to read. */
+  /** Messages behind a hello whose token has yet to be checked. */
   #held?: Received[];
-  #heldBytes = 0;
   /** A report that seems to come from a clock that was set back, until the next message shows whether that is so. */
   #doubtful?: Report & {timestamp: number; since: number; timer: NodeJS.Timeout};
 
@@ -116,26 +107,10 @@ export class ReporterConnection {
     if (this.socket.readyState !== this.socket.OPEN) {
       return; // The connection is being closed, so the remaining messages are ignored.
     }
-    this.#handle(data, isBinary);
-  }
-
-  #handle(data: Buffer, isBinary: boolean): void {
     if (this.#held) {
       this.#held.push([data, isBinary]);
-      this.#heldBytes += data.length;
-      if (this.#heldBytes > MAX_HELD_BYTES) {
-        this.socket.pause();
-      }
       return;
     }
-    if (this.record && isLongLog(data)) {
-      void this.#readLongLog(data, isBinary);
-    } else {
-      this.#parse(data, isBinary);
-    }
-  }
-
-  #parse(data: Buffer, isBinary: boolean): void {
     let parsed: ReturnType<typeof parseMessage>;
     try {
       parsed = parseMessage(data, isBinary);
@@ -143,30 +118,7 @@ export class ReporterConnection {
       this.socket.close(1007, 'Invalid JSON');
       return;
     }
-    this.#take({...parsed, data});
-  }
-
-  /** Later messages of this app wait, but nobody else does. They are kept even if the app has ended meanwhile. */
-  async #readLongLog(data: Buffer, isBinary: boolean): Promise<void> {
-    const held: Received[] = [];
-    this.#held = held;
-    const summary = await this.#server.longMessages.read(data, {kind: 'summary'}).catch(() => undefined);
-    this.#held = undefined;
-    this.#heldBytes = 0;
-    this.socket.resume();
-    if (summary && summary.length < data.length / 8) {
-      this.#take({...(parseJSON(summary) as Summary), data, summary});
-    } else {
-      // Most of it is texts, which are parsed fast, or it is invalid.
-      this.#parse(data, isBinary);
-    }
-    for (const message of held) {
-      this.#handle(...message);
-    }
-  }
-
-  #take(report: Omit<Report, 'message'> & {message: unknown}): void {
-    const {message, data} = report;
+    const {message} = parsed;
     this.#settle(rounded(fieldsOf(message)['timestamp']));
     const {record} = this;
     if (isFields(message) && message['type'] === 'runtime.hello') {
@@ -174,7 +126,7 @@ export class ReporterConnection {
     } else if (!record) {
       this.#ignore(message, data.length);
     } else if (isFields(message)) {
-      this.#report(record, {...report, message});
+      this.#report(record, {...parsed, message, data});
     }
   }
 
@@ -217,7 +169,7 @@ export class ReporterConnection {
 
   /** Keeps a report and passes it on to the inspectors. */
   #store({runtime, requestIds, clock, events: buffer}: RuntimeRecord, type: string, report: Report): void {
-    const {message, data, body, args, summary} = report;
+    const {message, data, body, isSmall} = report;
     const {runtimeId} = runtime;
     const {messages, bodies, translator, cdp} = this.#server;
     const domain = messageTypes.get(type)?.domain;
@@ -234,7 +186,7 @@ export class ReporterConnection {
     const entryNumber = domain === 'Runtime' ? ++this.#server.lastEntryNumber : undefined;
     const entry: Replayable = {
       message: messages.add(data),
-      summary,
+      outline: isSmall ? message : undefined,
       domain,
       receivedAt: performance.now(),
       receivedOn: Date.now(),
@@ -243,7 +195,7 @@ export class ReporterConnection {
       clockCorrection: clock.correctionFor(rounded(message['timestamp'])),
     };
     // Translating also makes the entry's objects expandable, at the expense of older ones.
-    const events = cdp.hasInspectors(runtimeId) ? translator.toCdp(message, runtimeId, entry.message, entry, args) : [];
+    const events = cdp.hasInspectors(runtimeId) ? translator.toCdp(message, runtimeId, entry.message, entry) : [];
     const background = buffer.add(entry, type, requestId ?? textOf(reportedId));
     if (background) {
       cdp.emitBackground(runtimeId, background, entry.message);

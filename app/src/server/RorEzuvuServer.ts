@@ -17,7 +17,6 @@ import {answerInTurn} from './answerInTurn.ts';
 import {BodyStore} from './BodyStore.ts';
 import {CdpEndpoint} from './cdp.ts';
 import {handleHttp, pathOf, queryOf} from './http.ts';
-import {LongMessages} from './longMessages.ts';
 import type {MessageLimits} from './messageLimits.ts';
 import {limitsBeforeHello} from './ReporterConnection.ts';
 import {refuseFloods} from './refuseFloods.ts';
@@ -113,7 +112,6 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   readonly runtimes = new Map<string, RuntimeRecord>();
   readonly messages = new Archive(MESSAGES_MEMORY_BUDGET, MESSAGES_SEGMENT_SIZE);
   readonly bodies = new BodyStore();
-  readonly longMessages = new LongMessages();
   readonly translator = new Translator(this.messages);
   readonly cdp = new CdpEndpoint(this);
   readonly tokens = new TokenGuard(token => this.isAuthorized(token));
@@ -208,7 +206,6 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
       await new Promise(resolve => http.close(resolve));
       clearTimeout(cut);
     }
-    this.longMessages.close();
     this.messages.close();
     this.bodies.close();
   }

@@ -1,11 +1,10 @@
-import {isUtf8} from 'node:buffer';
+import {constants, isUtf8} from 'node:buffer';
 import type {Socket} from 'node:net';
 import type {WebSocket} from 'ws';
 import type {Archived} from './Archive.ts';
 import {LOST, parseMessage} from './BodyStore.ts';
 import {cdpMethods} from './cdpMethods.ts';
 import {FrameWriter} from './FrameWriter.ts';
-import type {Summary} from './longMessageReader.ts';
 import type {CdpEvent} from './messageTypes.ts';
 import {parseJSON} from './parseJSON.ts';
 import type {Background, Replayable} from './ReplayBuffer.ts';
@@ -31,6 +30,9 @@ interface LiveEvent {
 
 /** With more unsent bytes than this, a connection is congested and nothing more is written to it. */
 const CONGESTED = 16 << 20;
+const TOO_LONG = 'The result is too large to be sent';
+/** Characters of an answer that take a few milliseconds to make. */
+const PIECE_LENGTH = 128 << 10;
 const POST_DATA = '"postData":';
 const EMPTY_TEXT = '""';
 /** Stands for a time while a domain is disabled. */
@@ -246,21 +248,8 @@ class CdpClient {
       this.#sendBody(id, textOf(fieldsOf(params)['requestId']));
       return;
     }
-    const objectId = method === 'Runtime.getProperties' && textOf(fieldsOf(params)['objectId']);
-    const source = objectId && this.#server.translator.findInLongLog(objectId);
-    if (source) {
-      const {json, index, path} = source;
-      const answer = this.#server.longMessages.read(json, {kind: 'properties', index, path, objectId});
-      this.#hold(
-        answer.then(
-          result =>
-            this.#writer.writePieces(
-              [Buffer.from(`${openReply(id)}"result":{"result":`), result, Buffer.from('}}')],
-              () => {},
-            ),
-          () => this.#reply(id, {result: {result: this.#server.translator.properties(objectId)}}),
-        ),
-      );
+    if (method === 'Runtime.getProperties') {
+      this.#hold(this.#sendProperties(id, textOf(fieldsOf(params)['objectId'])));
       return;
     }
     const answer = cdpMethods.get(method);
@@ -303,9 +292,44 @@ class CdpClient {
     try {
       text = JSON.stringify(outcome);
     } catch {
-      text = JSON.stringify({error: {code: -32000, message: 'The result is too large to be sent'}});
+      text = JSON.stringify({error: {code: -32000, message: TOO_LONG}});
     }
     this.#writer.write(openReply(id) + text.slice(1));
+  }
+
+  /** A list of a million is made in many turns of the event loop, so that nobody else has to wait. */
+  async #sendProperties(id: unknown, objectId: string): Promise<void> {
+    const pieces: Buffer[] = [];
+    let length = 0;
+    let text = `${openReply(id)}"result":{"internalProperties":[],"result":[`;
+    let separator = '';
+    try {
+      for (const property of this.#server.translator.properties(objectId)) {
+        text += separator + JSON.stringify(property);
+        separator = ',';
+        if (text.length > PIECE_LENGTH) {
+          length += text.length;
+          if (length > constants.MAX_STRING_LENGTH) {
+            throw new Error(TOO_LONG);
+          }
+          pieces.push(Buffer.from(text));
+          text = '';
+          await new Promise(resolve => setImmediate(resolve));
+          if (this.socket.readyState !== this.socket.OPEN) {
+            return;
+          }
+        }
+      }
+    } catch (error) {
+      this.#reply(id, {error: {code: -32000, message: (error as Error).message}});
+      return;
+    }
+    text += ']}}';
+    if (pieces.length > 0) {
+      this.#writer.writePieces([...pieces, Buffer.from(text)], () => {});
+    } else {
+      this.#writer.writeEvent(text);
+    }
   }
 
   /** Bodies are stored as JSON, so they are written without being parsed. */
@@ -373,9 +397,8 @@ function eventsOf(
   runtimeId: string,
   entry: Replayable,
 ): {events: CdpEvent[]; body?: Buffer} {
-  if (entry.summary) {
-    const {message, args} = parseJSON(entry.summary) as Summary;
-    return {events: translator.toCdp(message, runtimeId, entry.message, entry, args)};
+  if (entry.outline) {
+    return {events: translator.toCdp(entry.outline, runtimeId, entry.message, entry)};
   }
   const received = messages.read(entry.message);
   const parsed = received && parseMessage(received, !isUtf8(received));

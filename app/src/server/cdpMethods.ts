@@ -1,13 +1,13 @@
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
-import {type Fields, textOf} from './values.ts';
+import type {Fields} from './values.ts';
 
 type Method = (server: RorEzuvuServer, runtimeId: string, params: Fields) => object;
 
 const empty = {};
 
 /**
- * The replies to CDP commands by method. All other methods are unknown, except `Network.getResponseBody`: `CdpClient`
- * handles that one without parsing the body.
+ * The replies to CDP commands by method. All other methods are unknown, except `Network.getResponseBody` and
+ * `Runtime.getProperties`: `CdpClient` handles them, because their answers may be very long.
  */
 export const cdpMethods = new Map<unknown, Method>([
   [
@@ -29,13 +29,6 @@ export const cdpMethods = new Map<unknown, Method>([
   ],
   ['Runtime.getIsolateId', (_server, runtimeId) => ({id: `nvra-${runtimeId}`})],
   ['Runtime.getHeapUsage', () => ({usedSize: 0, totalSize: 0})],
-  [
-    'Runtime.getProperties',
-    ({translator}, _runtimeId, {objectId}) => ({
-      result: translator.properties(textOf(objectId)),
-      internalProperties: [],
-    }),
-  ],
   [
     'Runtime.releaseObject',
     ({translator}, _runtimeId, {objectId}) => {

@@ -4,7 +4,7 @@ import {endOfText} from './endOfText.ts';
 import {TOO_LARGE} from './values.ts';
 
 /** Bytes of a JSON text that is parsed without further ado, since its values can't need much memory. */
-const SHORT = 64 << 10;
+export const SHORT = 64 << 10;
 /** The stack would not suffice to write deeper values again. */
 const MAX_DEPTH = 1000;
 const MAX_MEMORY = 256 << 20;
@@ -110,7 +110,7 @@ function findReplacements(json: Buffer): Replacement[] {
 }
 
 /** The index of the quote that ends the string. */
-function lastOfText(json: Buffer, start: number): number {
+export function lastOfText(json: Buffer, start: number): number {
   // Most strings are short.
   for (let i = start + 1; i < start + 32; i++) {
     if (json[i] === QUOTE) {
@@ -124,6 +124,6 @@ function lastOfText(json: Buffer, start: number): number {
   return end < 0 ? fail() : end - 1;
 }
 
-function fail(): never {
+export function fail(): never {
   throw new SyntaxError('Invalid JSON');
 }

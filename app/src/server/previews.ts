@@ -6,6 +6,11 @@ const PREVIEW_PROPERTIES = 5;
 const TABLE_ROWS = 1000;
 const TABLE_COLUMNS = 20;
 
+/** How many members a preview needs of its value, of each of these, and so on: one more than it shows. */
+export const previewed = [PREVIEW_PROPERTIES + 1];
+/** The shown columns may be anywhere in a row. */
+export const previewedTable = [TABLE_ROWS + 1, TABLE_ROWS + 1];
+
 export function describe(value: object): string {
   return Array.isArray(value) ? `Array(${value.length})` : 'Object';
 }

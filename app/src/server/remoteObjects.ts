@@ -1,5 +1,6 @@
+import {JSONReader} from './JSONReader.ts';
 import {messageTypes} from './messageTypes.ts';
-import {describe, previewOf, tablePreview, typeOf} from './previews.ts';
+import {describe, previewed, previewOf, tablePreview, typeOf} from './previews.ts';
 import {type Fields, fieldsOf, isObject, textOf} from './values.ts';
 
 export interface RemoteObject {
@@ -51,26 +52,33 @@ export function describeArgument(message: Fields, index: number, objectId: () =>
     : object;
 }
 
-/** The described properties of a value inside an argument. `path` has the index of a property for each level. */
-export function propertiesOf(argument: unknown, path: readonly number[], objectId: string) {
-  let value = argument;
-  for (const index of path) {
-    value = propertyAt(value, index);
+/** Where the value begins that these fields lead to; at the end of the text if there is none. */
+export function positionOf(json: Buffer, path: readonly string[]): number {
+  let position = 0;
+  for (const field of path) {
+    const reader = new JSONReader(json, position);
+    position = json.length;
+    for (const {name, start} of reader.members()) {
+      if (name === field) {
+        position = start;
+        break;
+      }
+    }
   }
-  return namesOf(value).map((name, index) => ({
-    name,
-    value: toRemoteObject((value as Fields)[name], () => `${objectId}.${index}`),
-    writable: false,
-    configurable: true,
-    enumerable: true,
-    isOwn: true,
-  }));
+  return position;
 }
 
-function namesOf(value: unknown): string[] {
-  return isObject(value) ? Object.keys(value) : [];
-}
-
-function propertyAt(value: unknown, index: number): unknown {
-  return Array.isArray(value) ? value[index] : (value as Fields | undefined)?.[namesOf(value)[index]];
+/** The described properties of the object that begins at this position. Ids of objects among them end with their own. */
+export function* propertiesAt(json: Buffer, position: number, idPrefix: string): Generator<object> {
+  const reader = new JSONReader(json, position);
+  for (const {name, start} of reader.members()) {
+    yield {
+      name,
+      value: toRemoteObject(reader.read(previewed), () => idPrefix + start),
+      writable: false,
+      configurable: true,
+      enumerable: true,
+      isOwn: true,
+    };
+  }
 }

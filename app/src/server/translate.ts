@@ -1,10 +1,7 @@
 import type {Archive, Archived} from './Archive.ts';
 import {rounded} from './ExactNumber.ts';
-import type {Summary} from './longMessageReader.ts';
-import {isLongLog} from './longMessages.ts';
 import {type CdpEvent, messageTypes} from './messageTypes.ts';
-import {parseJSON} from './parseJSON.ts';
-import {argumentsOf, describeArgument, propertiesOf} from './remoteObjects.ts';
+import {describeArgument, positionOf, propertiesAt} from './remoteObjects.ts';
 import {type Fields, fieldsOf, textOf} from './values.ts';
 
 /** Values that the server assigns when a message arrives, so that every replay has the same ones. */
@@ -19,10 +16,11 @@ export interface Identity {
   clockCorrection?: number;
 }
 
-/** Where a console argument is: its message, and its index there. */
+/** Where a console argument is: its message, the field that lists it there, and its index. */
 interface Argument {
   runtimeId: string;
   message: Archived;
+  list: string;
   index: number;
 }
 
@@ -30,8 +28,8 @@ interface Argument {
 interface Reference {
   number: number;
   argument: Argument;
-  /** The way from the argument to the object: at each level the index of a property. */
-  path: readonly number[];
+  /** Where the object begins in the message; undefined for the argument itself. */
+  position?: number;
 }
 
 const MAX_REMOTE_OBJECTS = 10_000;
@@ -39,7 +37,7 @@ const MAX_REMOTE_OBJECTS = 10_000;
 /**
  * Translates messages of apps into CDP events. For each object or array among console arguments it remembers the
  * position, so that an inspector can expand the object later. The values themselves are not kept in memory. The id of a
- * nested object contains the way to it, so expanding a long list makes no other object unavailable.
+ * nested object contains its own position, so expanding a long list makes no other object unavailable.
  */
 export class Translator {
   /** Keys are the numbers in the object ids. */
@@ -47,21 +45,16 @@ export class Translator {
   #nextObjectId = 1;
   #oldest = 1;
   readonly #messages: Archive;
-  #parsed?: {message: Archived; arguments: readonly unknown[]};
+  /** What was read last, because inspectors mostly go on with the same message. */
+  #read?: {message: Archived; json: Buffer};
 
   /** `messages` is the archive that contains the translated messages. */
   constructor(messages: Archive) {
     this.#messages = messages;
   }
 
-  /** `source` is the message's own entry in the archive, `args` are its arguments if they have been described before. */
-  toCdp(
-    message: Fields,
-    runtimeId: string,
-    source: Archived,
-    identity: Identity = {},
-    args?: Summary['args'],
-  ): CdpEvent[] {
+  /** `source` is the message's own entry in the archive. */
+  toCdp(message: Fields, runtimeId: string, source: Archived, identity: Identity = {}): CdpEvent[] {
     const {entryNumber, requestId, clockCorrection = 0} = identity;
     const payload = fieldsOf(message['payload']);
     const type = messageTypes.get(message['type']);
@@ -70,35 +63,35 @@ export class Translator {
       timestamp: rounded(message['timestamp']),
       clockCorrection,
       entryNumber,
-      describeArgument: index => {
-        const objectId = () => this.#remember({runtimeId, message: source, index});
-        const known = args?.[index];
-        return known
-          ? {...known, ...(known.preview && {objectId: objectId()})}
-          : describeArgument(message, index, objectId);
-      },
+      describeArgument: index =>
+        describeArgument(message, index, () =>
+          this.#remember({runtimeId, message: source, list: type.argumentList!, index}),
+        ),
     });
     return events === undefined ? [] : Array.isArray(events) ? events : [events];
   }
 
   /** The described properties of an object; none if its id is no longer known. */
-  properties(objectId: string): object[] {
-    const reference = this.#find(objectId);
-    const argument = reference && this.#argumentsOf(reference.argument.message)?.[reference.argument.index];
-    return reference ? propertiesOf(argument, reference.path, objectId) : [];
-  }
-
-  /** Where the object is, if its message is so long that it should be read by `LongMessages`. */
-  findInLongLog(objectId: string): {json: Buffer; index: number; path: readonly number[]} | undefined {
-    const {argument, path = []} = this.#find(objectId) ?? {};
-    const json = argument && this.#messages.read(argument.message);
-    return json && isLongLog(json) ? {json, index: argument.index, path} : undefined;
+  *properties(objectId: string): Generator<object> {
+    const {number, argument, position} = this.#find(objectId) ?? {};
+    const json = argument && this.#jsonOf(argument.message);
+    if (!json) {
+      return;
+    }
+    const {runtimeId, message, list, index} = argument;
+    const start = position ?? positionOf(json, ['payload', list, String(index)]);
+    this.#messages.retain(message);
+    try {
+      yield* propertiesAt(json, start, `${idOf(runtimeId, number!)}.`);
+    } finally {
+      this.#messages.release(message);
+    }
   }
 
   /** Nested objects stay available as long as the logged one that contains them. */
   releaseObject(objectId: unknown): void {
     const reference = this.#find(objectId);
-    if (reference?.path.length === 0) {
+    if (reference && reference.position === undefined) {
       this.#forget(reference.number);
     }
   }
@@ -121,31 +114,32 @@ export class Translator {
     const argument = this.remoteObjects.get(number);
     if (argument) {
       this.remoteObjects.delete(number);
+      if (this.#read?.message === argument.message) {
+        this.#read = undefined;
+      }
       this.#messages.release(argument.message);
     }
   }
 
   #find(objectId: unknown): Reference | undefined {
     const id = textOf(objectId);
-    const [number, ...path] = id
+    const [number, position] = id
       .slice(id.lastIndexOf(':') + 1)
       .split('.')
       .map(Number);
     const argument = this.remoteObjects.get(number);
-    return argument && id === [idOf(argument.runtimeId, number), ...path].join('.')
-      ? {number, argument, path}
+    const expected = argument && idOf(argument.runtimeId, number);
+    return expected && id === (position === undefined ? expected : `${expected}.${position}`)
+      ? {number, argument, position}
       : undefined;
   }
 
-  #argumentsOf(message: Archived): readonly unknown[] | undefined {
-    if (this.#parsed?.message !== message) {
-      const received = this.#messages.read(message);
-      if (!received) {
-        return undefined;
-      }
-      this.#parsed = {message, arguments: argumentsOf(fieldsOf(parseJSON(received)))};
+  #jsonOf(message: Archived): Buffer | undefined {
+    if (this.#read?.message !== message) {
+      const json = this.#messages.read(message);
+      this.#read = json && {message, json};
     }
-    return this.#parsed.arguments;
+    return this.#read?.json;
   }
 }
 

@@ -4,8 +4,10 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
+import type {StyleSheetEdit} from '#core/sdk/css/StyleSheetEdit.ts';
 import {CSSModel} from '#core/sdk/ids.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {BindingOptions} from './DebuggerWorkspaceBinding.ts';
 import {type LiveLocationPool, LiveLocationWithPool, PendingChanges, type UpdateDelegate} from './LiveLocation.ts';
@@ -146,6 +148,7 @@ export class ModelInfo {
     this.#listeners = [
       cssModel.addEventListener('StyleSheetAdded', ({data}) => this.#bindLocations(data)),
       cssModel.addEventListener('StyleSheetRemoved', ({data}) => this.#unbindLocations(data)),
+      cssModel.addEventListener('StyleSheetChanged', ({data: {edit}}) => edit && this.#moveLocations(edit)),
     ];
     this.#stylesMapping = new StylesSourceMapping(cssModel, workspace);
     this.#sassMapping = new SASSSourceMapping(cssModel.target(), cssModel.sourceMapManager(), workspace, binding);
@@ -223,6 +226,16 @@ export class ModelInfo {
     }
   }
 
+  /** Source maps describe the sheet as it was loaded, so its positions stay as they were then. */
+  #moveLocations(edit: StyleSheetEdit): void {
+    const header = this.#stylesMapping.cssModel.styleSheetHeaderForId(edit.styleSheetId);
+    for (const location of header && !header.sourceMapURL ? this.locations.get(header) : []) {
+      if (location.move(edit)) {
+        void location.update();
+      }
+    }
+  }
+
   /** Doesn't dispose of live locations, which belong to their creators. */
   dispose(): void {
     removeEventListeners(this.#listeners);
@@ -237,9 +250,9 @@ export class ModelInfo {
  */
 export class LiveLocation extends LiveLocationWithPool {
   readonly url: UrlString;
-  readonly #lineNumber: number;
-  readonly #columnNumber: number;
   readonly #info: ModelInfo;
+  #lineNumber: number;
+  #columnNumber: number;
   #header: CSSStyleSheetHeader | null = null;
 
   constructor(
@@ -262,6 +275,16 @@ export class LiveLocation extends LiveLocationWithPool {
 
   setHeader(header: CSSStyleSheetHeader | null): void {
     this.#header = header;
+  }
+
+  /** Follows the text after an edit of its sheet. Returns whether that has moved. */
+  move(edit: StyleSheetEdit): boolean {
+    const {startLine = 0, startColumn = 0} = this.#header ?? {};
+    const before = TextRange.createFromLocation(this.#lineNumber, this.#columnNumber);
+    const after = edit.move(before.relativeTo(startLine, startColumn)).relativeFrom(startLine, startColumn);
+    this.#lineNumber = after.startLine;
+    this.#columnNumber = after.startColumn;
+    return !after.equal(before);
   }
 
   async uiLocation(): Promise<UILocation | null> {

@@ -118,6 +118,30 @@ test('locations and messages find a sheet that comes back', async () => {
   await vi.waitFor(() => expect([...shop.messages()].map(message => message.lineNumber())).toEqual([1]));
 });
 
+test.each([
+  [
+    '<link rel="stylesheet" href="shop.css">',
+    ['shop.css:1:1', 'shop.css:1:4', 'shop.css:2:1'],
+    ['shop.css:1:1', 'shop.css:3:2', 'shop.css:4:1'],
+  ],
+  [
+    '<p></p><style>a{}b{}\ni{}</style>',
+    ['index.html:1:15', 'index.html:1:18', 'index.html:2:1'],
+    ['index.html:1:15', 'index.html:3:2', 'index.html:4:1'],
+  ],
+])('an edit moves the places behind it: %s', async (html, before, after) => {
+  const {
+    cssModel,
+    headers: [header],
+  } = await open({'index.html': html, 'shop.css': 'a{}b{}\ni{}'}, 1);
+  const followRule = (line: number, column: number) =>
+    follow(new CSSLocation(header, header.lineNumberInSource(line), header.columnNumberInSource(line, column)));
+  const places = await Promise.all([followRule(0, 0), followRule(0, 3), followRule(1, 0)]);
+  expect(places.map(place => place())).toEqual(before);
+  await cssModel.setStyleText(header.id, new TextRange(0, 2, 0, 2), '\ntop:0;\n', true);
+  await vi.waitFor(() => expect(places.map(place => place())).toEqual(after));
+});
+
 test('editing an inline sheet edits its document, and moves the scripts and sheets behind it', async () => {
   const html =
     '<style>a{}</style><script>1</script>\n<style>b{}</style>\n<style>i{}\n/*# sourceURL=named.css */</style>';

@@ -1,4 +1,4 @@
-import {moduleSetting} from '#core/common/settings/Settings.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {conditions, Runtime} from '#core/root/Runtime.ts';
 import {
   CPU_THROTTLING_OPTIONS,
@@ -41,7 +41,11 @@ function shareNetwork(shared: SharedEmulations): void {
   const serializer = new ConditionsSerializer();
   const conditionsChanged = shared.add('network conditions', {
     value: () => serializer.stringify(manager.networkConditions()),
-    emulate: text => manager.setNetworkConditions(serializer.parse(text)),
+    emulate: text => {
+      manager.setNetworkConditions(serializer.parse(text));
+      // They may be a profile that the other window has just added.
+      void Settings.instance().moduleSettings.get('custom-network-conditions')?.forceGet();
+    },
     neutral: serializer.stringify(NoThrottlingConditions),
   });
   manager.addEventListener('ConditionsChanged', conditionsChanged);

@@ -119,15 +119,27 @@ export class FileSystem extends ProjectStore {
     return true;
   }
 
-  /** If saving fails, this is reported and the text is marked as unsaved again. */
+  /**
+   * If saving fails, this is reported and the text is marked as unsaved again. A newer text that others have stored is
+   * only replaced if the user agrees.
+   */
   async setFileContent(uiSourceCode: UISourceCode, content: string, isBase64: boolean): Promise<void> {
     this.#metadata.delete(uiSourceCode);
-    if (await this.#fileSystem.setFileContent(this.filePathForUISourceCode(uiSourceCode), content, isBase64)) {
+    const saved = uiSourceCode.savedContent();
+    const path = this.filePathForUISourceCode(uiSourceCode);
+    const result = await this.#fileSystem.setFileContent(path, content, isBase64, (!isBase64 && saved) || undefined);
+    if (result === 'saved') {
+      this.#manager.announceToOtherWindows(this.fileSystemPath(), uiSourceCode.url());
       return;
     }
-    Console.instance().error(i18nString(UIStrings.sCouldNotBeSaved, {PH1: uiSourceCode.fullDisplayName()}));
-    if (!isBase64 && !uiSourceCode.isDirty() && uiSourceCode.content() === content) {
-      uiSourceCode.setWorkingCopy(content);
+    if (result === 'failed') {
+      Console.instance().error(i18nString(UIStrings.sCouldNotBeSaved, {PH1: uiSourceCode.fullDisplayName()}));
+    }
+    if (!isBase64) {
+      uiSourceCode.commitFailed(content, saved);
+    }
+    if (result === 'outdated') {
+      await uiSourceCode.checkContentUpdated();
     }
   }
 

@@ -16,7 +16,12 @@ import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentDa
 import {DirectoryTree} from './DirectoryTree.ts';
 import {contentTypeOfPath, mimeTypeOfPath} from './fileTypes.ts';
 import type {IsolatedFileSystemManager} from './IsolatedFileSystemManager.ts';
-import {type FileMetadata, PlatformFileSystem, type PlatformFileSystemType} from './PlatformFileSystem.ts';
+import {
+  type FileMetadata,
+  PlatformFileSystem,
+  type PlatformFileSystemType,
+  type SaveResult,
+} from './PlatformFileSystem.ts';
 
 const UIStrings = {
   fileSystemErrorS: 'File system error: {PH1}',
@@ -207,28 +212,44 @@ export class IsolatedFileSystem extends PlatformFileSystem {
   }
 
   override requestFileContent(path: string): Promise<ContentDataOrError> {
-    return this.#queued(path, async () => {
-      const blob = await this.#openBlob(path);
-      if (!blob) {
-        return {error: i18nString(UIStrings.blobCouldNotBeLoaded)};
-      }
-      // Some systems regard ".ts" files as video streams.
-      const mimeType = blob.type && !contentTypeOfPath(path).isScript() ? blob.type : mimeTypeOfPath(path);
-      try {
-        return isTextType(mimeType)
-          ? new ContentData(await readTextFile(blob), false, mimeType)
-          : new ContentData(await encode(blob), true, mimeType);
-      } catch (error) {
-        return {error: i18nString(UIStrings.cantReadFileSS, {PH1: path, PH2: (error as Error).message})};
-      }
-    });
+    return this.#queued(path, () => this.#read(path));
   }
 
-  override async setFileContent(path: string, content: string, isBase64: boolean): Promise<boolean> {
+  async #read(path: string): Promise<ContentDataOrError> {
+    const blob = await this.#openBlob(path);
+    if (!blob) {
+      return {error: i18nString(UIStrings.blobCouldNotBeLoaded)};
+    }
+    // Some systems regard ".ts" files as video streams.
+    const mimeType = blob.type && !contentTypeOfPath(path).isScript() ? blob.type : mimeTypeOfPath(path);
+    try {
+      return isTextType(mimeType)
+        ? new ContentData(await readTextFile(blob), false, mimeType)
+        : new ContentData(await encode(blob), true, mimeType);
+    } catch (error) {
+      return {error: i18nString(UIStrings.cantReadFileSS, {PH1: path, PH2: (error as Error).message})};
+    }
+  }
+
+  override async setFileContent(
+    path: string,
+    content: string,
+    isBase64: boolean,
+    known?: ContentData,
+  ): Promise<SaveResult> {
     userMetrics.actionTaken(Action.FileSavedInWorkspace);
     const payload = isBase64 ? new Blob([decode(content)]) : new Blob([content], {type: 'text/plain'});
-    const write = this.#queued(path, () => this.#tree.write(toRaw(path), payload));
-    return (await write.catch(logged(`when setting content for file ${this.#quoted(path)}`))) !== null;
+    const write = this.#queued(path, async (): Promise<SaveResult> => {
+      if (known?.isTextContent) {
+        const stored = ContentData.textOr(await this.#read(path), null);
+        if (stored !== null && stored !== known.text && stored !== content && stored !== asRead(known.text)) {
+          return 'outdated';
+        }
+      }
+      await this.#tree.write(toRaw(path), payload);
+      return 'saved';
+    });
+    return (await write.catch(logged(`when setting content for file ${this.#quoted(path)}`))) ?? 'failed';
   }
 
   override renameFile(path: string, newName: string, callback: (success: boolean, actualName?: string) => void): void {
@@ -331,6 +352,9 @@ export class IsolatedFileSystem extends PlatformFileSystem {
     return this.type() !== 'overrides';
   }
 }
+
+/** A text that was written here, as it is read again: without its byte order mark and halves of characters. */
+const asRead = (text: string): string => new TextDecoder().decode(new TextEncoder().encode(text));
 
 /** A rejection handler that logs the error and returns null. */
 function logged(context: string): (error: unknown) => null {

@@ -50,6 +50,8 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
   );
   readonly #hostListeners: EventDescriptor[];
   readonly #initialFileSystems: Promise<PlatformFileSystem[]>;
+  /** The built-in host doesn't announce changes, and snippets aren't known to any. */
+  readonly #otherWindows = new BroadcastChannel('saved files');
   #lastRequestId = 0;
   #settleAddRequest: ((fileSystem: PlatformFileSystem | null) => void) | null = null;
 
@@ -89,6 +91,15 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
       return fileSystems.filter(fileSystem => fileSystem !== null);
     });
     host.requestFileSystems();
+    this.#otherWindows.onmessage = ({data: {folder, url}}) => {
+      const changed = new Multimap<string, string>();
+      changed.set(folder, url);
+      this.dispatchEventToListeners('FileSystemFilesChanged', {
+        changed,
+        added: new Multimap(),
+        removed: new Multimap(),
+      });
+    };
   }
 
   static instance({forceNew = false} = {}): IsolatedFileSystemManager {
@@ -102,6 +113,7 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
   static removeInstance(): void {
     if (instance) {
       removeEventListeners(instance.#hostListeners);
+      instance.#otherWindows.onmessage = null;
     }
     instance = undefined;
   }
@@ -144,6 +156,11 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
 
   workspaceFolderExcludePatternSetting(): RegExpSetting {
     return this.#excludePattern;
+  }
+
+  /** The other windows of the workbench then read the file again. */
+  announceToOtherWindows(folder: string, url: string): void {
+    this.#otherWindows.postMessage({folder, url});
   }
 
   /** Returns the id with which the host answers a search. */

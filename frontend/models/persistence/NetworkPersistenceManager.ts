@@ -481,7 +481,11 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       const binding = new PersistenceBinding(networkFile, storedFile);
       this.#bindings.set(networkFile, binding).set(storedFile, binding);
       const source = this.#savingForOverrides.has(networkFile) ? networkFile : storedFile;
+      const isUnedited = !storedFile.isDirty();
       await PersistenceImpl.instance().addBinding(binding);
+      if (isUnedited && storedFile.isDirty() && networkFile.content() !== storedFile.content()) {
+        void storedFile.offerSavedContent();
+      }
       const {content, isEncoded} = await source.requestContent();
       // Committing would discard the other file's unsaved text, which has just been copied by the linking.
       if (content !== null && !source.isDirty()) {

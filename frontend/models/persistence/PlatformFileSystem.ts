@@ -2,7 +2,7 @@ import type {Progress} from '#core/common/async/Progress.ts';
 import type {ResourceType} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
-import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import type {ContentData, ContentDataOrError} from '#models/text_utils/ContentData.ts';
 
 const UIStrings = {
   unableToReadFilesWithThis: 'The files of this folder cannot be read.',
@@ -21,6 +21,9 @@ export interface FileMetadata {
   modificationTime: Date;
   size: number;
 }
+
+/** `outdated` if another window or program has stored a newer text. */
+export type SaveResult = 'saved' | 'outdated' | 'failed';
 
 /** A folder with the developer's files. Paths inside it are percent-encoded. */
 export class PlatformFileSystem {
@@ -94,8 +97,8 @@ export class PlatformFileSystem {
     return {error: i18nString(UIStrings.unableToReadFilesWithThis)};
   }
 
-  /** Returns whether the content was written. */
-  setFileContent(_path: string, _content: string, _isBase64: boolean): Promise<boolean> {
+  /** If `known` is given and the file has another text by now, nothing is written. */
+  setFileContent(_path: string, _content: string, _isBase64: boolean, _known?: ContentData): Promise<SaveResult> {
     throw new Error('Not implemented');
   }
 

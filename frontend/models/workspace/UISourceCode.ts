@@ -71,10 +71,11 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
   #workingCopy: string | null = null;
   #workingCopyGetter: (() => string) | null = null;
 
-  /** The new content outside the workbench that the user chose not to load. */
-  #declinedContent: ContentData | null = null;
-  /** Changes outside the workbench that were announced since the last check has ended. */
+  /** Changes outside this window that were announced since the file was read last. */
   #changesToCheck = 0;
+  #check: Promise<void> | null = null;
+  /** The user has made his edits without knowing the saved content. */
+  #isSavedContentNew = false;
   #forceLoadOnCheckContent = false;
 
   #messages: Set<Message> | null = null;
@@ -231,6 +232,11 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     return (this.#content && ContentData.asDeferredContent(this.#content).content) ?? '';
   }
 
+  /** Null if nothing is loaded. */
+  savedContent(): ContentData | null {
+    return this.#content && !ContentData.isError(this.#content) ? this.#content : null;
+  }
+
   loadError(): string | null {
     return this.#content && ContentData.isError(this.#content) ? this.#content.error : null;
   }
@@ -330,10 +336,28 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     return this.#hasCommits;
   }
 
+  /**
+   * Called by the project when a committed text was not stored: it is unsaved again. `saved` is the content that was
+   * known before.
+   */
+  commitFailed(text: string, saved: ContentData | null): void {
+    if (this.content() !== text) {
+      // A later commit has replaced it.
+      return;
+    }
+    if (saved) {
+      this.#content = saved;
+      this.#request = null;
+    }
+    if (!this.isDirty()) {
+      this.setWorkingCopy(text);
+    }
+  }
+
   #commit(contentData: ContentData, isByUser: boolean): void {
-    this.#declinedContent = null;
+    this.#isSavedContentNew = false;
     if (!this.#hasCommits) {
-      this.#original = this.#content && !ContentData.isError(this.#content) ? this.#content : null;
+      this.#original = this.savedContent();
     }
     this.#hasCommits = !this.#original || !haveSameBytes(this.#original, contentData);
     this.#content = contentData;
@@ -357,28 +381,42 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     this.#forceLoadOnCheckContent = true;
   }
 
-  /** Called when the project's file has changed. Takes over the new content, unless the user would lose edits. */
+  /**
+   * Takes over what the project has stored by now. If the user would lose edits, he is asked first. Completes when that
+   * is decided.
+   */
   async checkContentUpdated(): Promise<void> {
-    if (!this.#content && !this.#forceLoadOnCheckContent) {
-      return;
+    const isNeeded = this.#content || this.#request || this.#forceLoadOnCheckContent;
+    if (isNeeded && this.#project.canSetFileContent()) {
+      this.#changesToCheck++;
+      this.#check ??= this.#takeOverChanges();
+      await this.#check;
     }
-    if (!this.#project.canSetFileContent()) {
-      return;
+  }
+
+  /** To be called if the user made his edits without knowing what is saved. He is asked whether to drop them. */
+  async offerSavedContent(): Promise<void> {
+    this.#isSavedContentNew = true;
+    await this.checkContentUpdated();
+  }
+
+  async #takeOverChanges(): Promise<void> {
+    try {
+      while (this.#changesToCheck) {
+        const known = this.#content;
+        const changes = this.#changesToCheck;
+        const updated = await this.#readFile();
+        if (known === this.#content && changes === this.#changesToCheck) {
+          this.#changesToCheck = 0;
+          await this.#takeOver(updated);
+        }
+      }
+    } finally {
+      this.#check = null;
     }
-    this.#changesToCheck++;
-    if (this.#changesToCheck > 1) {
-      // The check in progress reads the file again.
-      return;
-    }
-    let updated: ContentDataOrError;
-    let known: ContentDataOrError | null;
-    let changes: number;
-    do {
-      known = this.#content;
-      changes = this.#changesToCheck;
-      updated = await this.#readFile();
-    } while (known !== this.#content || changes !== this.#changesToCheck);
-    this.#changesToCheck = 0;
+  }
+
+  async #takeOver(updated: ContentDataOrError): Promise<void> {
     if (ContentData.isError(updated)) {
       return;
     }
@@ -389,25 +427,31 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
       this.setWorkingCopy(workingCopy);
       return;
     }
-    if (this.#declinedContent && haveSameBytes(this.#declinedContent, updated)) {
-      return;
-    }
-    const committed = this.#content && !ContentData.isError(this.#content) ? this.#content : null;
-    if (committed && haveSameBytes(committed, updated)) {
-      this.#declinedContent = null;
+    const committed = this.savedContent();
+    if (committed && haveSameBytes(committed, updated) && !this.#isSavedContentNew) {
       return;
     }
     if (!this.isDirty() || this.workingCopy() === decodedText(updated)) {
       this.#commit(updated, false);
       return;
     }
+    if (globalThis.document && !document.hasFocus()) {
+      // Behind another window, the browser would show no question and answer "no" itself.
+      await new Promise(resolve => window.addEventListener('focus', resolve, {once: true}));
+      this.#changesToCheck++;
+      return;
+    }
+    this.#isSavedContentNew = false;
     await reveal(this);
     // The dialog blocks the page, so the file has to be drawn first.
     await new Promise(resolve => setTimeout(resolve, 0));
     if (window.confirm(i18nString(UIStrings.thisFileWasChangedExternally))) {
       this.#commit(updated, false);
     } else {
-      this.#declinedContent = updated;
+      // From now on, the edits are those of the new text, which the next save replaces.
+      this.#content = updated;
+      this.#request = null;
+      this.#workingCopyChanged();
     }
   }
 

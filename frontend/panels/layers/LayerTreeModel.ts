@@ -24,10 +24,13 @@ export class AgentLayer extends Layer {
     this.#payload = payload;
   }
 
-  reset(payload: Payload): void {
+  /** Returns whether the layer has been painted since its last payload, without a paint event. */
+  reset(payload: Payload): boolean {
+    const wasPainted = payload.paintCount > this.paintCount();
     this.unlink();
     this.#payload = payload;
     this.#paintsSincePayload = 0;
+    return wasPainted;
   }
 
   didPaint(rect: Protocol.DOM.Rect): void {
@@ -136,13 +139,14 @@ export class AgentLayer extends Layer {
 
 /** A layer stays the same object for as long as its id is announced. */
 export class AgentLayerTree extends LayerTreeBase<AgentLayer> {
-  /** Parents come before their children. */
-  async setLayers(payloads: readonly Payload[] | null): Promise<void> {
+  /** Parents come before their children. Returns the known layers that are painted anew. */
+  async setLayers(payloads: readonly Payload[] | null): Promise<AgentLayer[]> {
     await this.resolveBackendNodeIds(payloads?.map(({backendNodeId}) => backendNodeId) ?? []);
     this.setRoot(null);
     this.setContentRoot(null);
+    const painted: AgentLayer[] = [];
     if (!payloads) {
-      return;
+      return painted;
     }
     const known = this.layersById;
     this.layersById = new Map();
@@ -150,7 +154,9 @@ export class AgentLayerTree extends LayerTreeBase<AgentLayer> {
     for (const payload of payloads) {
       const {layerId, parentLayerId, backendNodeId = 0} = payload;
       const layer = known.get(layerId) ?? new AgentLayer(this, payload);
-      layer.reset(payload);
+      if (layer.reset(payload)) {
+        painted.push(layer);
+      }
       layer.setNode(this.backendNodeIdToNode().get(backendNodeId) ?? null);
       this.layersById.set(layerId, layer);
       if (!this.contentRoot() && layer.drawsContent()) {
@@ -169,6 +175,7 @@ export class AgentLayerTree extends LayerTreeBase<AgentLayer> {
     }
     this.setRoot(root);
     root?.calculateQuad(new DOMMatrix());
+    return painted;
   }
 }
 
@@ -254,7 +261,7 @@ export class LayerTreeModel extends SDKModel<EventTypes> {
     if (!tree) {
       return;
     }
-    await tree.setLayers(layers);
+    const painted = await tree.setLayers(layers);
     for (const [id, clip] of this.#pendingPaints) {
       const layer = tree.layerById(id);
       if (layer) {
@@ -263,6 +270,10 @@ export class LayerTreeModel extends SDKModel<EventTypes> {
     }
     this.#pendingPaints.clear();
     this.dispatchEventToListeners('LayerTreeChanged');
+    // Browsers that send no paint events only count the paints.
+    for (const layer of painted) {
+      this.dispatchEventToListeners('LayerPainted', layer);
+    }
   }
 
   layerPainted({layerId, clip}: Protocol.LayerTree.LayerPaintedEvent): void {

@@ -57,10 +57,9 @@ export class NetworkThrottlingSelector {
       {title: i18nString(UIStrings.presets), items: ThrottlingPresets.networkPresets},
       {title: i18nString(UIStrings.custom), items: this.#customNetworkConditionsSetting.get()},
     ]);
-    const last = this.#options.findLast(conditions => conditions !== null);
-    if (!this.networkConditionsChanged() && last) {
+    if (!this.networkConditionsChanged()) {
       // The active conditions were removed from the list.
-      this.optionSelected(last);
+      this.optionSelected(NoThrottlingConditions);
     }
   }
 

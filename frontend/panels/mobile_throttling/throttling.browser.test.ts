@@ -70,11 +70,12 @@ it('keeps the network select and the conditions in step, and remembers them', ()
 
   // Remove the active conditions.
   const train = {title: 'Train', download: 1000, upload: 1000, latency: 900};
-  moduleSetting('custom-network-conditions').set([train]);
+  const plane = {...train, title: 'Plane'};
+  moduleSetting('custom-network-conditions').set([train, plane]);
   choose(select, 'Train');
-  moduleSetting('custom-network-conditions').set([]);
-  expect(chosen(select)).toBe('Offline');
-  expect(network.isOffline()).toBe(true);
+  moduleSetting('custom-network-conditions').set([plane]);
+  expect(chosen(select)).toBe('No throttling');
+  expect(network.networkConditions()).toBe(NoThrottlingConditions);
 
   choose(select, 'Slow 4G');
   network = MultitargetNetworkManager.instance({forceNew: true});

@@ -5,6 +5,7 @@ import type {RecorderExtensionEndpoint} from '#models/extensions/RecorderExtensi
 import '#ui/components/buttons/Button.ts';
 import {createFileSelectorElement} from '#ui/legacy/controls/UIUtils.ts';
 import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
+import {ConfirmDialog} from '#ui/legacy/overlays/ConfirmDialog.ts';
 import {html, nothing, type PropertyDeclarations, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {CreateRecordingView, RecordingStartedEvent} from './components/CreateRecordingView.ts';
@@ -65,6 +66,7 @@ const UIStrings = {
   exportError: 'The recording could not be exported: {error}',
   /** @example {Connection lost} error */
   copyError: 'Nothing was copied: {error}',
+  changedElsewhere: 'This recording was changed in another window. Would you like to reload it?',
 } as const;
 const str_ = i18n.registerUIStrings('panels/recorder/RecorderController', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -150,6 +152,7 @@ export class RecorderController extends RecorderElement {
     const manager = ExtensionManager.instance();
     manager.addEventListener('extensionsUpdated', ({data}) => this.#setExtensions(data));
     this.#setExtensions(manager.extensions());
+    this.#storage.addEventListener('ChangedElsewhere', () => this.#followStorage());
     this.addEventListener('setrecording', event => void this.#onSetRecording(event));
   }
 
@@ -233,7 +236,39 @@ export class RecorderController extends RecorderElement {
     session?.overwriteUserFlow(flow);
     // Show it before storing it: the next edit may come at once and must build on this one.
     this.#show({...recording, flow}, options);
-    void this.#storage.updateRecording(recording.storageName, flow);
+    void this.#store({...recording, flow}, session ? undefined : recording.flow);
+  }
+
+  async #store({storageName, flow}: StoredRecording, known?: UserFlow): Promise<void> {
+    if (await this.#storage.updateRecording(storageName, flow, known)) {
+      return;
+    }
+    if (
+      await ConfirmDialog.show(i18nString(UIStrings.changedElsewhere), undefined, undefined, {
+        jslogContext: 'reload-recording-confirmation',
+      })
+    ) {
+      await this.#open(storageName);
+    } else {
+      await this.#storage.updateRecording(storageName, flow);
+    }
+  }
+
+  /** Shows what another window has stored, so that the next edit builds on it. */
+  #followStorage(): void {
+    this.requestUpdate();
+    const shown = this.#recording;
+    const stored = shown && this.#storage.getRecording(shown.storageName);
+    const {session} = this.#recorder;
+    const isSame = (flow: UserFlow): boolean => JSON.stringify(flow) === JSON.stringify(shown?.flow);
+    // A step that is just being recorded would get lost, and a replay would end.
+    const isBusy = this.#replay.state.isPlaying || (session && !isSame(session.cloneUserFlow()));
+    if (!stored || isSame(stored.flow) || isBusy) {
+      return;
+    }
+    session?.overwriteUserFlow(stored.flow);
+    const flow = Edits.shareSteps(stored.flow, shown.flow);
+    this.#show({...stored, flow}, {keepBreakpoints: flow.steps.length === shown.flow.steps.length});
   }
 
   #steps(): UserFlow['steps'] {

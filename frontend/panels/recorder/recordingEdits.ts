@@ -18,6 +18,12 @@ export function removeStep(flow: UserFlow, index: number): UserFlow {
   return {...flow, steps: flow.steps.toSpliced(index, 1)};
 }
 
+/** Uses the old flow's objects for the steps that are the same in both. */
+export function shareSteps(flow: UserFlow, old: UserFlow): UserFlow {
+  const known = Map.groupBy(old.steps, step => JSON.stringify(step));
+  return {...flow, steps: flow.steps.map(step => known.get(JSON.stringify(step))?.shift() ?? step)};
+}
+
 /** The index for a new step before or after a step or the start of a section. */
 export function insertionIndex(
   steps: readonly Step[],

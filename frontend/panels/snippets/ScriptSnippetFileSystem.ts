@@ -12,7 +12,7 @@ import {Target} from '#core/sdk/target/Target.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {FileSystem} from '#models/persistence/FileSystem.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
-import {PlatformFileSystem} from '#models/persistence/PlatformFileSystem.ts';
+import {PlatformFileSystem, type SaveResult} from '#models/persistence/PlatformFileSystem.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
@@ -84,15 +84,39 @@ export class SnippetFileSystem extends PlatformFileSystem {
   }
 
   override async requestFileContent(path: string): Promise<ContentDataOrError> {
-    const snippets = this.#snippets.get();
+    const snippets = await this.#snippets.latest();
     const snippet = snippets[indexOf(snippets, nameOf(path))];
     return snippet
       ? new ContentData(snippet.content, false, 'text/javascript')
       : {error: `A snippet with name '${nameOf(path)}' was not found`};
   }
 
-  override setFileContent(path: string, content: string): Promise<boolean> {
-    return this.#change(nameOf(path), {content});
+  override async setFileContent(
+    path: string,
+    content: string,
+    _isBase64?: boolean,
+    known?: ContentData,
+  ): Promise<SaveResult> {
+    const name = nameOf(path);
+    let stored: string | undefined;
+    const result = await this.#snippets.change((snippets): SaveResult => {
+      const index = indexOf(snippets, name);
+      if (index < 0) {
+        return 'failed';
+      }
+      stored = snippets[index].content;
+      if (known && ![known.text, content].includes(stored)) {
+        return 'outdated';
+      }
+      snippets[index] = {name, content};
+      return 'saved';
+    });
+    if (result === 'saved' && this.#snippets.isAheadOfStorage) {
+      // It is too large. What has room stays stored.
+      await this.#change(name, {content: stored});
+      return 'failed';
+    }
+    return result;
   }
 
   override renameFile(path: string, newName: string, callback: (success: boolean, actualName?: string) => void): void {
@@ -162,6 +186,8 @@ export async function evaluateScriptSnippet(uiSourceCode: UISourceCode): Promise
   const {runtimeModel} = context;
   const consoleModel = context.target().model(ConsoleModel);
   await uiSourceCode.requestContentData();
+  // Another window may have saved a newer text.
+  await uiSourceCode.checkContentUpdated();
   uiSourceCode.commitWorkingCopy();
   // Before the run, so that the focus doesn't move to the Console when the user already does something else.
   await Console.instance().showPromise();

@@ -5,7 +5,6 @@ import type {Setting} from './Settings.ts';
 export class SharedList<T> {
   readonly setting: Setting<T[]>;
   readonly #mutex = new Mutex();
-  /** The last write failed because the storage was full, so the newest entries are only in memory. */
   #isAheadOfStorage = false;
 
   constructor(setting: Setting<T[]>) {
@@ -17,15 +16,24 @@ export class SharedList<T> {
     return this.setting.get();
   }
 
-  /** The entries after all edits that have been requested so far. */
+  /** The last write failed because the storage was full, so the newest entries are only in memory. */
+  get isAheadOfStorage(): boolean {
+    return this.#isAheadOfStorage;
+  }
+
+  /** The entries after all edits that have been requested so far, also in other windows. */
   latest(): Promise<T[]> {
-    return this.#mutex.run(async () => this.get());
+    return this.#mutex.run(() => this.#read());
+  }
+
+  async #read(): Promise<T[]> {
+    return this.#isAheadOfStorage ? this.get() : this.setting.forceGet();
   }
 
   change<Result>(edit: (entries: T[]) => Result): Promise<Result> {
     return this.#mutex.run(async () => {
       const {setting} = this;
-      const entries = [...(this.#isAheadOfStorage ? setting.get() : await setting.forceGet())];
+      const entries = [...(await this.#read())];
       const result = edit(entries);
       setting.set(entries);
       this.#isAheadOfStorage = setting.storage.get(setting.name) !== JSON.stringify(entries);

@@ -133,6 +133,49 @@ test('what a value goes back to or inherits is active too, and a shorthand only 
   expect((await activeOf('sides')).slice(0, 2)).toEqual(['margin', 'text-decoration']);
 });
 
+test('a declaration is active exactly if changing it changes the element', async () => {
+  const {target, page} = await attachToPage({
+    'index.html': '<!doctype html><style></style><body><section class="x"><p id="t" class="x">text',
+  });
+  const node = await nodeOf(target, 't');
+  for (const css of [
+    'body { color: red } #t { color: var(--missing) }',
+    'body { color: red } #t { color: var(--missing, blue) }',
+    'body { --empty: ; font-family: one } section { font-family: two } #t { font-family: var(--empty) }',
+    'body { color: red } section { --length: 1px; color: var(--length) }',
+    'body { font: 9px one } #t { font: var(--missing) }',
+    'body { --font: 9px two; font-family: one } #t { font: var(--font) }',
+    '.x { color: red } body { color: blue } #t { color: inherit }',
+    '.x { color: red } body { color: blue } #t { color: lime }',
+    '.x { color: red } section { color: blue } #t { color: inherit }',
+    '* { color: red } section { color: inherit } #t { color: var(--missing) }',
+  ]) {
+    const changing = await page.evaluate(`(() => {
+      const sheet = document.querySelector('style');
+      sheet.textContent = ${JSON.stringify(css)};
+      const read = () => getComputedStyle(t).color + getComputedStyle(t).fontFamily;
+      const before = read();
+      return [...sheet.sheet.cssRules].filter(({style}) => {
+        const text = style.cssText;
+        for (const name of [...style].filter(name => /^(color|font-family)$/.test(name))) {
+          style.setProperty(name, 'olive');
+        }
+        const changes = read() !== before;
+        style.cssText = text;
+        return changes;
+      }).map(rule => rule.selectorText).sort();
+    })()`);
+    const matched = (await node.domModel().cssModel().getMatchedStyles(node.id))!;
+    const isActive = (property: CSSProperty) =>
+      !property.name.startsWith('--') && matched.propertyState(property) === 'Active';
+    const active = matched
+      .nodeStyles()
+      .filter(style => style.parentRule?.isRegular() && style.leadingProperties().some(isActive));
+    const selectors = active.map(style => (style.parentRule as CSSStyleRule).selectorText());
+    expect.soft(selectors.sort(), css).toEqual(changing);
+  }
+});
+
 test('the active declaration gives the value that the page computes', async () => {
   const {matchedOf, computed} = await inspect();
   const cases = [

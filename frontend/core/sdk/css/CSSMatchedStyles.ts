@@ -58,15 +58,13 @@ function hasInheritedProperties(style: CSSStyleDeclaration): boolean {
     .some(property => property.activeInStyle() && cssMetadata().isPropertyInherited(property.name));
 }
 
-function includesStyleSource(
+function findSameSource(
   styles: Iterable<CSSStyleDeclaration>,
   {styleSheetId, range}: CSSStyleDeclaration,
-): boolean {
-  return Boolean(
-    styleSheetId &&
-      range &&
-      [...styles].some(other => other.styleSheetId === styleSheetId && other.range?.equal(range)),
-  );
+): CSSStyleDeclaration | undefined {
+  return styleSheetId && range
+    ? [...styles].find(other => other.styleSheetId === styleSheetId && other.range?.equal(range))
+    : undefined;
 }
 
 /** The node that this one inherits from: its assigned slot, otherwise its parent or shadow host. */
@@ -202,13 +200,14 @@ export class CSSMatchedStyles {
     isInherited: boolean,
     isHighlight = false,
   ): NodeStylesCascade {
-    for (const style of styles) {
+    const sharedStyles = new Set(styles.filter(style => this.#nodeOfStyle.has(style)));
+    for (const style of styles.filter(each => !sharedStyles.has(each))) {
       this.#nodeOfStyle.set(style, node);
       if (isInherited) {
         this.#inheritedStyles.add(style);
       }
     }
-    return new NodeStylesCascade(this, styles, isInherited, isHighlight);
+    return new NodeStylesCascade(this, styles, isInherited, isHighlight, sharedStyles);
   }
 
   #inheritanceCascade(nodeCascades: NodeStylesCascade[], element?: InheritanceCascade): InheritanceCascade {
@@ -240,16 +239,17 @@ export class CSSMatchedStyles {
     }
 
     const cascades = [this.#nodeCascade(own, node, false)];
-    // A rule that matches several of the nodes is listed once. Rules with variables are repeated, because variables are
-    // computed on each node.
-    const addsSomething = (style: CSSStyleDeclaration) =>
-      style.allProperties().some(({name}) => cssMetadata().isCustomProperty(name)) ||
-      !includesStyleSource(this.#nodeOfStyle.keys(), style);
+    // A rule that matches several of the nodes is listed once, so they share its style. Rules with variables are
+    // repeated, because variables are computed on each node.
+    const listed = (style: CSSStyleDeclaration) =>
+      style.allProperties().some(({name}) => cssMetadata().isCustomProperty(name))
+        ? style
+        : (findSameSource(this.#nodeOfStyle.keys(), style) ?? style);
     for (const [index, ancestor] of ancestors.slice(0, inheritedPayload.length).entries()) {
       const {inlineStyle, matchedCSSRules = []} = inheritedPayload[index];
       const styles = [
         ...this.#stylesAboveRules(inheritedAnimatedPayload?.[index], inlineStyle),
-        ...this.#stylesOfRules(compactUserAgentMatches(matchedCSSRules), ancestor).filter(addsSomething),
+        ...this.#stylesOfRules(compactUserAgentMatches(matchedCSSRules), ancestor).map(listed),
       ];
       cascades.push(this.#nodeCascade(styles.filter(hasInheritedProperties), ancestor, true));
     }
@@ -446,7 +446,7 @@ export class CSSMatchedStyles {
     const current = (await this.#cssModel.getMatchedStyles(this.node().id))?.nodeStyles() ?? [];
     this.#excludedStyles.clear();
     for (const style of current.length ? this.nodeStyles() : []) {
-      if (style.styleSheetId && style.parentRule && !includesStyleSource(current, style)) {
+      if (style.styleSheetId && style.parentRule && !findSameSource(current, style)) {
         this.#excludedStyles.add(style);
       }
     }

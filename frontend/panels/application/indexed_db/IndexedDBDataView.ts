@@ -13,7 +13,7 @@ import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {IDBDatabaseId, IDBDataEntry, IDBIndexInfo, IDBObjectStoreInfo, KeyPath} from './IDBDatabaseInfo.ts';
 import type {IndexedDBModel} from './IndexedDBModel.ts';
-import {isExactKey, keyPathStringFromIDBKeyPath} from './keys.ts';
+import {indexOfKey, isExactKey, keyPathStringFromIDBKeyPath} from './keys.ts';
 
 const UIStrings = {
   filterByKey: 'Start from key',
@@ -92,8 +92,11 @@ export class IndexedDBDataView extends SimpleView {
   #index: IDBIndexInfo | null = null;
   #grid!: DataGridImpl<IndexedDBDataGridNode>;
   #gridWidget?: Widget;
+  #keyPaths = '';
   #skipCount = 0;
   #lastRequest = 0;
+  /** The row to select after the next load if the selected entry isn't on that page. */
+  #fallback: 'first' | 'last' | null = null;
   #isClearing = false;
 
   /** `refreshObjectStore` reloads the views of the store and of all its indexes. */
@@ -126,10 +129,10 @@ export class IndexedDBDataView extends SimpleView {
       i18nString(UIStrings.showPreviousPage),
       'chevron-left',
       'prev-page',
-      () => this.#showPage(this.#skipCount - PAGE_SIZE),
+      () => this.#turnTo(this.#skipCount - PAGE_SIZE, 'last'),
     );
     this.#nextButton = addToolbarButton(toolbar, i18nString(UIStrings.showNextPage), 'chevron-right', 'next-page', () =>
-      this.#showPage(this.#skipCount + PAGE_SIZE),
+      this.#turnTo(this.#skipCount + PAGE_SIZE, 'first'),
     );
     this.#previousButton.setEnabled(false);
     this.#nextButton.setEnabled(false);
@@ -152,10 +155,19 @@ export class IndexedDBDataView extends SimpleView {
     this.update(objectStore, index);
   }
 
-  /** Rebuilds the grid and returns to the first page. */
+  /** Returns to the first page. */
   update(objectStore: IDBObjectStoreInfo, index: IDBIndexInfo | null): void {
     this.#objectStore = objectStore;
     this.#index = index;
+    const keyPaths = JSON.stringify([objectStore.keyPath, index?.keyPath]);
+    if (keyPaths !== this.#keyPaths) {
+      this.#keyPaths = keyPaths;
+      this.#createGrid(objectStore, index);
+    }
+    this.#turnTo(0, 'first');
+  }
+
+  #createGrid(objectStore: IDBObjectStoreInfo, index: IDBIndexInfo | null): void {
     const grid = new DataGridImpl<IndexedDBDataGridNode>({
       displayName: 'IndexedDB',
       columns: [
@@ -188,7 +200,6 @@ export class IndexedDBDataView extends SimpleView {
     this.#gridWidget = grid.asWidget();
     this.#gridWidget.show(this.element, this.#summary);
     this.#updateDeleteButton();
-    this.#showPage(0);
   }
 
   refreshData(): void {
@@ -206,6 +217,11 @@ export class IndexedDBDataView extends SimpleView {
     this.#grid.rootNode().removeChildren();
   }
 
+  #turnTo(skipCount: number, fallback: 'first' | 'last'): void {
+    this.#fallback = fallback;
+    this.#showPage(skipCount);
+  }
+
   #showPage(skipCount: number): void {
     const key = parseKey(this.#keyFilter.value());
     if (key && !isExactKey(key)) {
@@ -219,7 +235,6 @@ export class IndexedDBDataView extends SimpleView {
 
   async #loadEntries(request: number, key: unknown): Promise<void> {
     const skipCount = this.#skipCount;
-    const anchor = Math.max(this.#grid.selectedNode?.number ?? 0, skipCount);
     const page = await this.#model.requestData(this.#databaseId, {
       objectStoreName: this.#objectStore.name,
       indexName: this.#index?.name,
@@ -230,12 +245,23 @@ export class IndexedDBDataView extends SimpleView {
     if (!page || request !== this.#lastRequest) {
       return;
     }
+    const {selectedNode} = this.#grid;
+    const keys = page.entries.map(({primaryKey}) => primaryKey);
+    const selectedIndex = selectedNode ? await indexOfKey(selectedNode.entry.primaryKey, keys) : -1;
+    if (request !== this.#lastRequest) {
+      return;
+    }
+    const hasMoved = selectedNode !== this.#grid.selectedNode;
     const nodes = page.entries.map((entry, index) => new IndexedDBDataGridNode(skipCount + index, entry));
     this.#grid.rootNode().removeChildren();
     for (const node of nodes) {
       this.#grid.rootNode().appendChild(node);
     }
-    nodes.findLast(({number}) => number <= anchor)?.revealAndSelect();
+    if (!hasMoved) {
+      const fallback = this.#fallback && nodes.at(this.#fallback === 'first' ? 0 : -1);
+      (nodes[selectedIndex] ?? fallback)?.revealAndSelect();
+    }
+    this.#fallback = null;
     this.#previousButton.setEnabled(skipCount > 0);
     this.#nextButton.setEnabled(page.hasMore);
     this.#staleMarker.setVisible(false);
@@ -261,13 +287,18 @@ export class IndexedDBDataView extends SimpleView {
 
   async #deleteEntry(node: IndexedDBDataGridNode | null): Promise<void> {
     if (node) {
-      succeeded(
-        await this.#model.deleteEntry(
-          this.#databaseId,
-          this.#objectStore.name,
-          this.#index ? node.entry.primaryKey : node.entry.key,
-        ),
-      );
+      // A load that is under way would replace the row. All is loaded again afterwards.
+      this.#lastRequest++;
+      const {primaryKey} = node.entry;
+      const isDeleted = succeeded(await this.#model.deleteEntry(this.#databaseId, this.#objectStore.name, primaryKey));
+      if (isDeleted && node.parent) {
+        if (!node.nextSibling) {
+          // The next entry moves up from the next page.
+          node.deselect();
+          this.#fallback = 'last';
+        }
+        node.remove();
+      }
       this.#refreshObjectStore();
     }
   }

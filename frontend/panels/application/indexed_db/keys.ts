@@ -1,4 +1,5 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {KeyPath} from './IDBDatabaseInfo.ts';
 
 export interface KeyRange {
@@ -27,6 +28,17 @@ export function isExactKey(key: unknown): boolean {
   return Array.isArray(key)
     ? key.every(isExactKey)
     : typeof key === 'string' || Number.isFinite(key instanceof Date ? key.getTime() : key);
+}
+
+/** The position of a reported key among others, or -1. The page compares those that are no plain values. */
+export async function indexOfKey(key: RemoteObject, others: RemoteObject[]): Promise<number> {
+  if (!key.objectId) {
+    return others.findIndex(({objectId, value}) => !objectId && value === key.value);
+  }
+  function find(this: IDBValidKey, ...keys: IDBValidKey[]): number {
+    return keys.findIndex(other => indexedDB.cmp(this, other) === 0);
+  }
+  return (await key.callFunctionJSON(find, others.map(RemoteObject.toCallArgument))) ?? -1;
 }
 
 export function keyRangeFromIDBKeyRange({lower, upper, lowerOpen, upperOpen}: KeyRange): Protocol.IndexedDB.KeyRange {

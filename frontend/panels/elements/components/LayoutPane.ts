@@ -1,3 +1,4 @@
+import {Throttler} from '#core/common/async/Throttler.ts';
 import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {reveal} from '#core/common/registration/Revealer.ts';
 import {moduleSetting, type Setting} from '#core/common/settings/Settings.ts';
@@ -15,7 +16,7 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {Widget} from '#ui/legacy/widget/Widget.ts';
-import {html, live, render} from '#ui/lit/lit.ts';
+import {html, live, render, repeat} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './layoutPane.css?inline';
 
@@ -35,6 +36,8 @@ const str_ = i18n.registerUIStrings('panels/elements/components/LayoutPane', UIS
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const GRID_SETTINGS = ['show-grid-line-labels', 'show-grid-track-sizes', 'show-grid-areas', 'extend-grid-lines'];
+/** The page looks through all its nodes for each update. */
+const UPDATE_INTERVAL = 1000;
 
 type Kind = 'Grid' | 'Flex';
 
@@ -71,6 +74,14 @@ function renderSetting(setting: Setting<unknown>): unknown {
     )}
   </select>`;
 }
+
+/** Each row stays with its node, so an open colour picker does too. */
+const renderContainers = (nodes: DOMNode[], kind: Kind): unknown =>
+  repeat(
+    nodes,
+    node => node,
+    node => renderContainer(node, kind),
+  );
 
 function renderContainer(node: DOMNode, kind: Kind): unknown {
   const model = node.domModel().overlayModel();
@@ -110,6 +121,7 @@ export class LayoutPane extends WrappableComponent {
   readonly #showUserAgentShadow = moduleSetting<boolean>('show-ua-shadow-dom');
   readonly #models = new Map<DOMModel, EventDescriptor[]>();
   #listeners: EventDescriptor[] = [];
+  readonly #throttler = new Throttler(UPDATE_INTERVAL);
   #generation = 0;
 
   static instance(): LayoutPane {
@@ -148,7 +160,12 @@ export class LayoutPane extends WrappableComponent {
   }
 
   modelAdded(model: DOMModel): void {
+    const refreshSoon = (): void => void this.#throttler.schedule(LayoutPane.refresh);
     this.#models.set(model, [
+      // A changed "display" is reported by the page, but not that of new nodes.
+      model.addEventListener('NodeInserted', refreshSoon),
+      model.addEventListener('NodeRemoved', refreshSoon),
+      model.addEventListener('ChildNodeCountUpdated', refreshSoon),
       model.overlayModel().addEventListener('PersistentGridOverlayStateChanged', LayoutPane.refresh),
       model.overlayModel().addEventListener('PersistentFlexContainerOverlayStateChanged', LayoutPane.refresh),
     ]);
@@ -177,7 +194,7 @@ export class LayoutPane extends WrappableComponent {
           ${section(
             grids.length ? UIStrings.gridOverlays : UIStrings.noGridLayouts,
             'grid-overlays',
-            grids.map(node => renderContainer(node, 'Grid')),
+            renderContainers(grids, 'Grid'),
           )}
         </details>
         <details open>
@@ -185,7 +202,7 @@ export class LayoutPane extends WrappableComponent {
           ${section(
             flexes.length ? UIStrings.flexboxOverlays : UIStrings.noFlexboxLayouts,
             'flexbox-overlays',
-            flexes.map(node => renderContainer(node, 'Flex')),
+            renderContainers(flexes, 'Flex'),
           )}
         </details>`,
         this.#shadow,

@@ -104,6 +104,8 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
   #matchedStyles: CSSMatchedStyles | null = null;
   #properties: ComputedProperty[] = [];
   #filterRegex: RegExp | null = null;
+  /** The categories that have been opened unasked. Those that the user closes stay closed until he filters. */
+  readonly #openedCategories = new Set<string>();
 
   constructor(model: ComputedStyleModel) {
     super(model);
@@ -161,7 +163,10 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
   }
 
   filterComputedStyles(regex: RegExp | null): void {
-    this.#filterRegex = regex;
+    if (regex !== this.#filterRegex) {
+      this.#filterRegex = regex;
+      this.#openedCategories.clear();
+    }
     const listed = this.#properties.filter(({name, value}) => !regex || regex.test(name) || regex.test(value));
     const isGrouped = this.#group.get();
     const tree = isGrouped
@@ -182,7 +187,11 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
       : listed.map(property => this.#propertyRow(property, ''));
     this.#tree.data = {tree, compact: true, defaultRenderer: node => node.treeNodeData()};
     if (isGrouped) {
-      void this.#tree.expandRecursively(0);
+      const added = tree.map(({id}) => id).filter(id => !this.#openedCategories.has(id));
+      void this.#tree.expandNodeIds(added);
+      for (const id of added) {
+        this.#openedCategories.add(id);
+      }
     }
     this.#noMatches.classList.toggle('hidden', tree.length > 0);
   }

@@ -11,8 +11,10 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import {ObjectPropertiesSectionsTreeOutline} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
 import {ObjectPropertiesSectionsTreeExpandController} from '#ui/legacy/components/object_ui/ObjectPropertiesSectionsTreeExpandController.ts';
 import {ObjectPropertyTreeElement} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
+import {renewRows} from '#ui/legacy/components/object_ui/renewRows.ts';
 import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './nodeWidgets.css?inline';
@@ -76,17 +78,23 @@ export class PropertiesWidget extends ThrottledWidget {
   override async doUpdate(): Promise<void> {
     this.#lastRequestedNode?.domModel().runtimeModel().releaseObjectGroup(OBJECT_GROUP);
     const node = Context.instance().flavor(DOMNode);
+    const isSameNode = node === this.#lastRequestedNode;
     this.#lastRequestedNode = node;
     const object = await node?.resolveToObject(OBJECT_GROUP);
     if (node && !object) {
       return;
     }
     const properties = object && (await RemoteObject.loadFromObjectPerProto(object, true)).properties;
-    this.#tree.removeChildren();
+    const rows = new TreeElement();
     if (properties?.length) {
-      ObjectPropertyTreeElement.populateWithProperties(this.#tree.rootElement(), properties, null, true, true, object!);
+      ObjectPropertyTreeElement.populateWithProperties(rows, properties, null, true, true, object!);
     }
+    if (!isSameNode) {
+      this.#tree.removeChildren();
+    }
+    const renewal = renewRows(this.#tree.rootElement(), rows);
     this.filterList();
+    await renewal;
   }
 
   filterList(): void {

@@ -136,6 +136,18 @@ test('a title stands above rules that are all in layers, and goes with them', as
   await expect.poll(titles).toEqual(inherited);
 });
 
+test('links in titles stay in sight, however long the names are', async () => {
+  const names = Array.from({length: 60}, (_, i) => `component-part-${i}`);
+  const {pane, page, section} = await openStylePanes(`@layer ${names.join('.')} { body {color: red} }`);
+  await page.evaluate(`document.body.className = ${JSON.stringify(names.join(' '))}`);
+  await expect.poll(() => pane.element.deepTextContent()).toContain('body.component-part-0');
+  expect(section('body').isVisible()).toBe(true);
+  const titles = deepQuery(pane.element, '.sidebar-separator').filter(title =>
+    title.querySelector('.monospace, .link'),
+  );
+  expect(titles.map(title => title.scrollWidth - title.clientWidth)).toEqual([0, 0]);
+});
+
 test('the filter hides sections and opens shorthands with a matching longhand', async () => {
   const {pane, row} = await openStylePanes('.a {border: 1px solid} #t {top: 0}');
   await userEvent.click(deepQuery(pane.element, '.toolbar-filter')[0]);

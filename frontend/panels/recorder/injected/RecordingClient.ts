@@ -55,6 +55,8 @@ export class RecordingClient {
   /** Codes of pressed keys that an input method handles. */
   readonly #composingKeys = new Set<string>();
   #lastPointerDown = 0;
+  /** What was pressed last and where, with all that contained it. */
+  #pressed?: {element: Element; path: EventTarget[]; offsetX: number; offsetY: number};
   #lastClick = 0;
 
   readonly #listeners: {[type: string]: (event: never) => void} = {
@@ -64,7 +66,9 @@ export class RecordingClient {
     keyup: (event: KeyboardEvent) => this.#onKeyUp(event),
     pointerdown: (event: PointerEvent) => {
       this.#lastPointerDown = event.timeStamp;
-      this.#clickTarget.update(clickTarget(event));
+      const element = clickTarget(event);
+      this.#clickTarget.update(element);
+      this.#pressed = {element, path: event.composedPath(), ...offsetWithin(element, event)};
     },
     click: (event: MouseEvent) => this.#onClick(event),
     auxclick: (event: MouseEvent) => this.#onClick(event),
@@ -186,7 +190,11 @@ export class RecordingClient {
       return;
     }
     this.#lastClick = event.timeStamp;
-    const element = clickTarget(event);
+    const target = clickTarget(event);
+    // A menu that opens at the press covers its button. The click then goes to what contains both.
+    const pressed = this.#pressed;
+    const isCovered = pressed && pressed.element !== target && pressed.path.includes(target);
+    const {element, offsetX, offsetY} = isCovered ? pressed : {element: target, ...offsetWithin(target, event)};
     this.#clickTarget.update(element);
     let deviceType: PointerDeviceType | undefined;
     if (event instanceof PointerEvent && event.pointerType !== 'mouse') {
@@ -196,7 +204,6 @@ export class RecordingClient {
       }
       deviceType = event.pointerType;
     }
-    const {offsetX, offsetY} = offsetWithin(element, event);
     if (offsetX < 0 || offsetY < 0) {
       return;
     }

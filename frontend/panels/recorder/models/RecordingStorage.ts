@@ -1,3 +1,4 @@
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import {SharedList} from '#core/common/settings/SharedList.ts';
 import {randomId} from '#core/platform/randomId.ts';
@@ -11,11 +12,26 @@ export interface StoredRecording {
 
 let instance: RecordingStorage | undefined;
 
+export interface EventTypes {
+  /** Another window of the workbench has stored or deleted a recording. */
+  ChangedElsewhere: undefined;
+}
+
 /** All recordings of the user, in the order of saving. */
-export class RecordingStorage {
+export class RecordingStorage extends ObjectWrapper<EventTypes> {
   readonly #recordings = new SharedList<StoredRecording>(
     Settings.instance().createListSetting('recorder-recordings-ng', {storageName: 'string', flow: 'object'}),
   );
+
+  readonly #otherWindows = new BroadcastChannel('recordings');
+
+  constructor() {
+    super();
+    this.#otherWindows.onmessage = async () => {
+      await this.#recordings.latest();
+      this.dispatchEventToListeners('ChangedElsewhere');
+    };
+  }
 
   static instance({forceNew = false} = {}): RecordingStorage {
     if (!instance || forceNew) {
@@ -24,19 +40,29 @@ export class RecordingStorage {
     return instance;
   }
 
+  async #change<Result>(edit: (recordings: StoredRecording[]) => Result): Promise<Result> {
+    const result = await this.#recordings.change(edit);
+    this.#otherWindows.postMessage(null);
+    return result;
+  }
+
   saveRecording(flow: UserFlow): Promise<StoredRecording> {
-    return this.#recordings.change(recordings => {
+    return this.#change(recordings => {
       const recording = {storageName: randomId(), flow};
       recordings.push(recording);
       return recording;
     });
   }
 
-  updateRecording(storageName: string, flow: UserFlow): Promise<StoredRecording> {
-    return this.#recordings.change(recordings => {
+  /** If `known` is given and another flow is stored by now, this stays, and null is returned. */
+  updateRecording(storageName: string, flow: UserFlow, known?: UserFlow): Promise<StoredRecording | null> {
+    return this.#change(recordings => {
       const index = recordings.findIndex(recording => recording.storageName === storageName);
       if (index < 0) {
         throw new Error('No recording is found during updateRecording');
+      }
+      if (known && JSON.stringify(recordings[index].flow) !== JSON.stringify(known)) {
+        return null;
       }
       recordings[index] = {storageName, flow};
       return recordings[index];
@@ -44,7 +70,7 @@ export class RecordingStorage {
   }
 
   deleteRecording(storageName: string): Promise<void> {
-    return this.#recordings.change(recordings => {
+    return this.#change(recordings => {
       const index = recordings.findIndex(recording => recording.storageName === storageName);
       if (index >= 0) {
         recordings.splice(index, 1);

@@ -202,6 +202,27 @@ describe('the selection', () => {
   });
 });
 
+it('new records of the same nodes change neither the scroll offset nor the focus', async () => {
+  const many = Object.fromEntries(Array.from({length: 100}, (_, index) => [`leaf ${index}`, null]));
+  const scroller = document.createElement('div');
+  scroller.style.cssText = 'height: 200px; overflow: auto';
+  document.body.append(scroller);
+  scroller.append(tree);
+  const filter = (id: string) => (id === 'flat' ? ('FLATTEN' as const) : ('SHOW' as const));
+  await show({tree: nodesOf({root: {flat: many}}), filter});
+  await tree.expandRecursively(1);
+  await tree.focusNodeId('leaf 80');
+  await settle();
+  const place = scroller.scrollTop;
+  expect(place).toBeGreaterThan(500);
+  await show({tree: nodesOf({root: {flat: {...many, 'leaf 100': null}}}), filter});
+  expect([scroller.scrollTop, focused(), items().length]).toEqual([place, 'leaf 80', 102]);
+  delete many['leaf 80'];
+  await show({tree: nodesOf({root: {flat: many}}), filter});
+  expect([scroller.scrollTop, focused()]).toEqual([place, 'leaf 81']);
+  scroller.remove();
+});
+
 it('two trees drawn in one frame are both drawn', async () => {
   const other = new TreeOutline<string>();
   document.body.append(other);

@@ -85,6 +85,9 @@ export class TreeOutline<T> extends HTMLElement {
   #hasRendered = false;
   /** What the render needs and isn't loaded yet. */
   readonly #missing = new Set<TreeNode<T>>();
+  /** By id, as of the last render and the one before it. */
+  #drawnChildren = new Map<string, ReadonlyArray<TreeNode<T>>>();
+  #drawnBefore = this.#drawnChildren;
 
   get data(): Pick<TreeOutlineData<T>, 'tree' | 'defaultRenderer'> {
     const {tree, defaultRenderer} = this.#data;
@@ -184,13 +187,23 @@ export class TreeOutline<T> extends HTMLElement {
 
   // Children
 
-  /** As far as they are loaded; what is not is added to `missing`. */
-  #visibleChildren(node: TreeNode<T>, missing: Set<TreeNode<T>>): ReadonlyArray<TreeNode<T>> {
-    const children = getLoadedChildren(node);
-    if (!children) {
+  /**
+   * A node that isn't loaded is added to `missing`. Until it is, it keeps the children that were drawn for its id, so
+   * that new data change neither the scroll offset nor the focus.
+   */
+  #knownChildren(node: TreeNode<T>, missing: Set<TreeNode<T>>): ReadonlyArray<TreeNode<T>> {
+    const loaded = getLoadedChildren(node);
+    if (!loaded) {
       missing.add(node);
-      return [];
     }
+    const children = loaded ?? this.#drawnBefore.get(node.id) ?? [];
+    this.#drawnChildren.set(node.id, children);
+    return children;
+  }
+
+  /** As far as they are known; what isn't loaded is added to `missing`. */
+  #visibleChildren(node: TreeNode<T>, missing: Set<TreeNode<T>>): ReadonlyArray<TreeNode<T>> {
+    const children = this.#knownChildren(node, missing);
     const shown = this.#data.filter ? this.#filterChildren(children, missing) : children;
     return shown.length || missing.size ? shown : children;
   }
@@ -205,12 +218,7 @@ export class TreeOutline<T> extends HTMLElement {
       if (option !== 'FLATTEN' || !isExpandableNode(child)) {
         return [];
       }
-      const grandchildren = getLoadedChildren(child);
-      if (!grandchildren) {
-        missing.add(child);
-        return [];
-      }
-      return this.#filterChildren(grandchildren, missing);
+      return this.#filterChildren(this.#knownChildren(child, missing), missing);
     });
   }
 
@@ -238,6 +246,10 @@ export class TreeOutline<T> extends HTMLElement {
 
   #draw(): void {
     this.#missing.clear();
+    this.#drawnBefore = this.#drawnChildren;
+    this.#drawnChildren = new Map();
+    const focused = this.#shadow.activeElement;
+    const focusedIndex = focused ? this.#items().indexOf(focused as HTMLLIElement) : -1;
     const {tree, compact} = this.#data;
     this.#hasRendered ||= tree.length > 0;
     render(
@@ -253,6 +265,10 @@ export class TreeOutline<T> extends HTMLElement {
     const tabStop = items.find(item => this.#itemToNode.get(item)!.id === this.#selectedId) ?? items[0];
     for (const item of items) {
       item.tabIndex = item === tabStop ? 0 : -1;
+    }
+    if (focusedIndex >= 0 && !this.#shadow.activeElement) {
+      // The focused item is gone, so the keys go on from the one in its place.
+      items[Math.min(focusedIndex, items.length - 1)]?.focus({preventScroll: true});
     }
     if (this.#missing.size) {
       void this.#loadMissing([...this.#missing]);

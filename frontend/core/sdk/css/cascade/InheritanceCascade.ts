@@ -55,7 +55,7 @@ export class InheritanceCascade {
     this.#registeredProperties = registeredProperties;
     this.#element = element;
     for (const cascade of nodeCascades) {
-      for (const style of cascade.styles) {
+      for (const style of cascade.styles.filter(each => !this.#cascadeOfStyle.has(each))) {
         this.#cascadeOfStyle.set(style, cascade);
       }
     }
@@ -75,8 +75,11 @@ export class InheritanceCascade {
   #ensureInitialized(): void {
     if (!this.#isInitialized) {
       this.#isInitialized = true;
-      this.#computeStates();
+      for (const cascade of this.#nodeCascades) {
+        cascade.computeActiveProperties();
+      }
       this.#computeVariables();
+      this.#computeStates();
     }
   }
 
@@ -91,14 +94,25 @@ export class InheritanceCascade {
     const winners = new Set<string>();
     /** The nearest node that inherits only what it names. */
     let reset: NodeStylesCascade | undefined;
+    /** The names that a nearer node leaves to its parent. */
+    const leftToParents = new Set<string>();
     for (const cascade of this.#nodeCascades) {
-      cascade.computeActiveProperties();
+      if (leftToParents.size && cascade.sharedStyles.size) {
+        cascade.computeActiveProperties(leftToParents);
+      }
+      this.#findInvalidValues(cascade);
+      for (const name of cascade.inheritedNames) {
+        leftToParents.add(name);
+      }
       const ownWinners: string[] = [];
       for (const [property, state] of cascade.propertiesState) {
         const key = cascade.competitionName(property);
         const wins =
           state === 'Active' && !winners.has(key) && !(reset && isSetByAll(key) && !reset.inheritedNames.has(key));
-        this.#states.set(property, wins ? 'Active' : 'Overloaded');
+        // A rule that matches several of the nodes is active if it is for one of them.
+        if (wins || !this.#states.has(property)) {
+          this.#states.set(property, wins ? 'Active' : 'Overloaded');
+        }
         if (wins && !cascade.inheritedNames.has(key)) {
           ownWinners.push(key);
         }
@@ -115,6 +129,31 @@ export class InheritanceCascade {
       if (longhands.length) {
         const isActive = longhands.some(longhand => this.#states.get(longhand) === 'Active');
         this.#states.set(property, isActive ? 'Active' : 'Overloaded');
+      }
+    }
+  }
+
+  /** A value that is invalid once its variables are known, or has an unknown one, leaves the property to the parent. */
+  #findInvalidValues(cascade: NodeStylesCascade): void {
+    for (const property of cascade.propertiesState.keys()) {
+      const {name} = property;
+      const value = property.valueWithoutImportant();
+      if (name.startsWith('--') || !cssMetadata().isPropertyInherited(name) || !/var\(/i.test(value)) {
+        continue;
+      }
+      const longhands = property.getLonghandProperties();
+      const names = (longhands.length ? longhands : [property]).flatMap(each => {
+        const key = cascade.competitionName(each);
+        return cascade.activeProperties.get(key) === each ? key : [];
+      });
+      if (!names.length) {
+        continue;
+      }
+      const computed = this.#substitute(value, variable => this.#computeVariable(cascade, variable, new SCCTracker()));
+      if (computed === null || !CSS.supports(name, computed)) {
+        for (const each of names) {
+          cascade.inheritedNames.add(each);
+        }
       }
     }
   }
@@ -195,19 +234,13 @@ export class InheritanceCascade {
       computed.set(name, plain);
       return plain;
     }
-    const ast = treeOf(variable.value);
-    if (!ast) {
-      return null;
-    }
 
     const entry = tracker.add(cascade, name);
     // References are resolved on the node that declares the value, not on the node that uses it.
     const home = this.#cascadeOfStyle.get(variable.declaration.style) ?? cascade;
-    const matcher = new BaseVariableMatcher(match => {
-      const value = this.#resolveReference(home, match.name, entry, tracker);
-      return value === 'cycle' ? null : (substitutableValue(value) ?? match.fallbackValue());
-    });
-    const matching = BottomUpTreeMatching.walk(ast, [matcher]);
+    const value = this.#substitute(variable.value, reference =>
+      this.#resolveReference(home, reference, entry, tracker),
+    );
 
     const component = entry.isRootEntry ? tracker.finishSCC(entry) : [];
     if (component.length > 1) {
@@ -217,10 +250,26 @@ export class InheritanceCascade {
       }
       return null;
     }
-    const value = ASTUtils.declValue(ast.tree) ? matching.getComputedPropertyValueText() : '';
-    const result = matching.hasUnresolvedVars(ast.tree) ? null : {value, declaration: variable.declaration};
+    const result = value === null ? null : {value, declaration: variable.declaration};
     computed.set(name, result);
     return result;
+  }
+
+  /** The text with the values of its variables; null if one of them has none. */
+  #substitute(text: string, resolve: (name: string) => CSSVariableValue | null | 'cycle'): string | null {
+    const ast = treeOf(text);
+    if (!ast) {
+      return null;
+    }
+    const matcher = new BaseVariableMatcher(match => {
+      const value = resolve(match.name);
+      return value === 'cycle' ? null : (substitutableValue(value) ?? match.fallbackValue());
+    });
+    const matching = BottomUpTreeMatching.walk(ast, [matcher]);
+    if (matching.hasUnresolvedVars(ast.tree)) {
+      return null;
+    }
+    return ASTUtils.declValue(ast.tree) ? matching.getComputedPropertyValueText() : '';
   }
 
   #resolveReference(

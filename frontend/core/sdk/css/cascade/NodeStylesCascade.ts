@@ -94,17 +94,26 @@ export class NodeStylesCascade {
   readonly #isInherited: boolean;
   /** Highlights inherit all their properties. */
   readonly isHighlight: boolean;
+  /** Those of the styles that a nearer node has, too. */
+  readonly sharedStyles: ReadonlySet<CSSStyleDeclaration>;
   readonly propertiesState = new Map<CSSProperty, PropertyState>();
   /** By the names under which they compete. */
   readonly activeProperties = new Map<string, CSSProperty>();
   /** Those of the names whose active declaration may leave the value to the parent, as `inherit` does. */
   readonly inheritedNames = new Set<string>();
 
-  constructor(owner: Owner, styles: CSSStyleDeclaration[], isInherited: boolean, isHighlight = false) {
+  constructor(
+    owner: Owner,
+    styles: CSSStyleDeclaration[],
+    isInherited: boolean,
+    isHighlight = false,
+    sharedStyles: ReadonlySet<CSSStyleDeclaration> = new Set(),
+  ) {
     this.#owner = owner;
     this.styles = styles;
     this.#isInherited = isInherited;
     this.isHighlight = isHighlight;
+    this.sharedStyles = sharedStyles;
   }
 
   /** The styles whose selectors and conditions match. An edit may change this. */
@@ -114,7 +123,8 @@ export class NodeStylesCascade {
     );
   }
 
-  computeActiveProperties(): void {
+  /** Shared styles only matter for the names that the nearer nodes leave to this one. */
+  computeActiveProperties(leftToParents: ReadonlySet<string> = new Set()): void {
     this.propertiesState.clear();
     this.activeProperties.clear();
     this.inheritedNames.clear();
@@ -129,6 +139,10 @@ export class NodeStylesCascade {
       }
     };
     for (const style of this.applyingStyles().reverse()) {
+      const isShared = this.sharedStyles.has(style);
+      if (isShared && !leftToParents.size) {
+        continue;
+      }
       for (const property of style.allProperties()) {
         const isOutOfReach = this.#isInherited && !this.isHighlight && !metadata.isPropertyInherited(property.name);
         // Derived longhands are handled together with their shorthand.
@@ -141,9 +155,15 @@ export class NodeStylesCascade {
           continue;
         }
         const longhands = property.getLonghandProperties().filter(({name}) => metadata.isCSSPropertyName(name));
+        const competing = (longhands.length ? longhands : [property]).filter(
+          each => !isShared || leftToParents.has(this.competitionName(each)),
+        );
+        if (!competing.length) {
+          continue;
+        }
         // A shorthand sets nothing itself. `InheritanceCascade` looks at what became of its longhands.
         this.propertiesState.set(property, 'Active');
-        for (const each of longhands.length ? longhands : [property]) {
+        for (const each of competing) {
           add(each);
         }
       }

@@ -22,7 +22,7 @@ export class ArrayGroupingTreeElement extends TreeElement {
   readonly toIndex: number;
   /** How many elements there are in the run. */
   readonly propertyCount: number;
-  readonly #array: GroupedArray;
+  #array: GroupedArray;
 
   constructor(array: GroupedArray, [fromIndex, toIndex, propertyCount]: IndexRange) {
     super(`[${fromIndex} \u2026 ${toIndex}]`, true);
@@ -89,6 +89,14 @@ export class ArrayGroupingTreeElement extends TreeElement {
       row.readOnly = true;
       treeNode.appendChild(row);
     }
+  }
+
+  rowKey(): string {
+    return this.titleAsText();
+  }
+
+  showDataOf(newer: ArrayGroupingTreeElement): void {
+    this.#array = newer.#array;
   }
 
   override async onpopulate(): Promise<void> {

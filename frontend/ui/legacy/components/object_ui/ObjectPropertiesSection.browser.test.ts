@@ -7,12 +7,13 @@ import {LocalJSONObject, RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
-import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {ObjectPropertiesSection, ObjectPropertiesSectionsTreeOutline} from './ObjectPropertiesSection.ts';
 import {ObjectPropertiesSectionsTreeExpandController} from './ObjectPropertiesSectionsTreeExpandController.ts';
 import {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';
 import {Renderer} from './Renderer.ts';
 import {RootElement} from './RootElement.ts';
+import {renewRows} from './renewRows.ts';
 
 let engine: Engine;
 
@@ -380,4 +381,39 @@ it('rows that were open are open again when the object is shown anew', async () 
   expect(rowOf(after, 'z').expanded).toBe(false);
   controller.stopWatchSectionsWithId('scope');
   expect((await showScope()).expanded).toBe(false);
+});
+
+it('renewed rows show what has changed, and keep the selection, the focus and what is open', async () => {
+  const tree = new ObjectPropertiesSectionsTreeOutline({readOnly: true});
+  document.body.append(tree.element);
+  const root = tree.rootElement();
+  const renew = async (a: string, rest: string) => {
+    const rows = new TreeElement();
+    const array = 'Array.from({length: 250}, (_, i) => i)';
+    const object = await engine.value(`{a: {b: ${a}}, array: ${array}, many: ${manyProperties(250)}, ${rest}}`);
+    await ObjectPropertyTreeElement.populate(rows, object, true, true);
+    await renewRows(root, rows);
+  };
+  await renew('{c: 1}', 'gone: 1, turns: 1, z: 1');
+  await open(rowOf(root, 'a'));
+  await open(rowOf(rowOf(root, 'a'), 'b'));
+  await open(rowOf(root, 'array'));
+  await open(rowOf(root, 'array').childAt(1)!);
+  await open(rowOf(root, 'many'));
+  rowOf(root, 'many').lastChild()!.select();
+  await vi.waitFor(() => expect(rowOf(root, 'many').childCount()).toBe(251));
+  const c = rowOf(rowOf(rowOf(root, 'a'), 'b'), 'c');
+  const element = rowOf(root, 'array').childAt(1)!.childAt(50);
+  c.select();
+
+  await renew('{c: 2, d: 0}', 'new: 1, turns: {}, z: 1');
+  expect(textsBelow(root)).toEqual(['a: ', 'array: Array(250)', 'many: ', 'new: 1', 'turns: {}', 'z: 1']);
+  expect(textsBelow(rowOf(rowOf(root, 'a'), 'b'))).toEqual(['c: 2', 'd: 0', '[[Prototype]]: Object']);
+  expect(tree.selectedTreeElement).toBe(c);
+  expect(c.listItemElement.hasFocus()).toBe(true);
+  expect(rowOf(root, 'array').childAt(1)!.childAt(50)).toBe(element);
+  expect(rowOf(root, 'many').childCount()).toBe(251);
+  rowOf(root, 'turns').select();
+  await renew('null', 'turns: null, z: 1');
+  expect(textOf(tree.selectedTreeElement!)).toBe('turns: null');
 });

@@ -23,7 +23,7 @@ import type {ObjectPropertyValue} from './ObjectPropertyValue.ts';
 import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
 import {compareProperties, isDisplayableProperty} from './propertyOrder.ts';
 import {appendMemoryIcon, appendMemoryItem} from './propertyValue.ts';
-import {InitialVisibleChildrenLimit, RemainingRowsTreeElement} from './RemainingRowsTreeElement.ts';
+import {furtherRowCounts, InitialVisibleChildrenLimit, RemainingRowsTreeElement} from './RemainingRowsTreeElement.ts';
 import {valueEditEnded, valueEditStarted, valueEditsIn} from './valueEdits.ts';
 
 const UIStrings = {
@@ -58,12 +58,9 @@ export interface ObjectPropertiesTree extends TreeOutline {
 /** The object on which a property's getter runs, and which an edit changes. */
 const owners = new WeakMap<RemoteObjectProperty, RemoteObject>();
 
-/** How many rows a list must have when it is filled anew, so that the row that was edited is still there. */
-const editedRowCounts = new WeakMap<TreeElement, number>();
-
 /** One property of an object: its name, its value, and below it what the value holds. */
 export class ObjectPropertyTreeElement extends TreeElement {
-  readonly property: RemoteObjectProperty;
+  property: RemoteObjectProperty;
   override toggleOnClick = true;
   highlightChanges: DomChange[] = [];
   readonly linkifier?: Linkifier;
@@ -118,14 +115,16 @@ export class ObjectPropertyTreeElement extends TreeElement {
       );
       return;
     }
-    const visibleLimit = InitialVisibleChildrenLimit + (editedRowCounts.get(treeElement) ?? 0);
+    const visibleLimit = InitialVisibleChildrenLimit + (furtherRowCounts.get(treeElement) ?? 0);
     const isWholeObject = mode === PropertyListMode.OwnWithPrototypeAccessors && !extraProperties.length;
     const first = isWholeObject && (await readFirstProperties(value, visibleLimit));
     if (first) {
       await valueEditsIn(treeElement);
       treeElement.removeChildren();
-      const appendRow = rowAppender(treeElement, targetValue, linkifier);
-      first.properties.sort(compareProperties).filter(hasRow).forEach(appendRow);
+      const appendRow = rowAppender(targetValue, linkifier);
+      for (const property of first.properties.sort(compareProperties).filter(hasRow)) {
+        appendRow(treeElement, property);
+      }
       const shownNames = new Set(first.properties.map(({name}) => name));
       const loadRemaining = async () => {
         const {properties, internalProperties} = await RemoteObject.loadFromObjectPerProto(value, true);
@@ -173,8 +172,10 @@ export class ObjectPropertyTreeElement extends TreeElement {
     visibleLimit = Number.POSITIVE_INFINITY,
   ): void {
     const listed = listRows(treeNode, properties, internalProperties, skipProto, skipGettersAndSetters);
-    const appendRow = rowAppender(treeNode, owner, linkifier);
-    listed.slice(0, visibleLimit).forEach(appendRow);
+    const appendRow = rowAppender(owner, linkifier);
+    for (const property of listed.slice(0, visibleLimit)) {
+      appendRow(treeNode, property);
+    }
     if (listed.length > visibleLimit) {
       treeNode.appendChild(new RemainingRowsTreeElement(listed.length, listed.slice(visibleLimit), appendRow));
     }
@@ -323,6 +324,19 @@ export class ObjectPropertyTreeElement extends TreeElement {
     this.highlightChanges = [];
     this.title = this.rowContainer;
     this.showExpandedValueElement(this.expanded);
+  }
+
+  rowKey(): string {
+    return this.property.name;
+  }
+
+  showDataOf(newer: ObjectPropertyTreeElement): void {
+    const isSameText = this.titleAsText() === newer.titleAsText();
+    const hasObject = this.property.value?.objectId || newer.property.value?.objectId;
+    this.property = newer.property;
+    if (!isSameText || hasObject) {
+      this.update();
+    }
   }
 
   async #invokeGetter(): Promise<void> {
@@ -643,8 +657,8 @@ const hasRow = ({getter, setter}: RemoteObjectProperty): boolean => Boolean(gett
 
 const isEntries = ({name, synthetic}: RemoteObjectProperty): boolean => synthetic && name === '[[Entries]]';
 
-function rowAppender(treeNode: TreeElement, owner?: RemoteObject, linkifier?: Linkifier) {
-  return (property: RemoteObjectProperty): TreeElement => {
+function rowAppender(owner?: RemoteObject, linkifier?: Linkifier) {
+  return (treeNode: TreeElement, property: RemoteObjectProperty): TreeElement => {
     ObjectPropertyTreeElement.setOwner(property, owner);
     const row = new ObjectPropertyTreeElement(property, linkifier);
     treeNode.appendChild(row);
@@ -676,7 +690,7 @@ function makeGetterButton(element: HTMLElement, onClick: () => Promise<void>): v
 async function repopulate(parent: TreeElement | null, editedRow: ObjectPropertyTreeElement): Promise<void> {
   valueEditEnded(editedRow);
   if (parent) {
-    editedRowCounts.set(parent, parent.indexOfChild(editedRow));
+    furtherRowCounts.set(parent, parent.indexOfChild(editedRow));
     await valueEditsIn(parent);
     parent.invalidateChildren();
     await parent.populateIfNeeded();

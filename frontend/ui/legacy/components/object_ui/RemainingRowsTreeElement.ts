@@ -13,12 +13,15 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** Further rows of an object are only made when the user asks for them. */
 export const InitialVisibleChildrenLimit = 200;
+/** How many more a list needs when it is filled anew, so that the rows that the user has seen are still there. */
+export const furtherRowCounts = new WeakMap<TreeElement, number>();
 
 /** How long the page may be busy with new rows before it answers the user again. */
 const SLICE_MS = 30;
 const MAX_SLICE_MS = 200;
 
 type LoadProperties = () => Promise<RemoteObjectProperty[] | null>;
+type AppendRow = (list: TreeElement, property: RemoteObjectProperty) => TreeElement;
 
 /**
  * Stands for the rows of a long list that aren't shown yet. They are made when it is selected, and also loaded only then
@@ -28,13 +31,9 @@ export class RemainingRowsTreeElement extends TreeElement {
   #remaining: RemoteObjectProperty[];
   #load?: LoadProperties;
   #isLoading = false;
-  readonly #appendRow: (property: RemoteObjectProperty) => TreeElement;
+  readonly #appendRow: AppendRow;
 
-  constructor(
-    rowCount: number,
-    remaining: RemoteObjectProperty[] | LoadProperties,
-    appendRow: (property: RemoteObjectProperty) => TreeElement,
-  ) {
+  constructor(rowCount: number, remaining: RemoteObjectProperty[] | LoadProperties, appendRow: AppendRow) {
     const title = document.createElement('div');
     title.className = 'object-value-calculate-value-button';
     title.textContent = i18nString(UIStrings.dots);
@@ -82,13 +81,13 @@ export class RemainingRowsTreeElement extends TreeElement {
   #showSlice(parent: TreeElement, duration = SLICE_MS): void {
     const end = performance.now() + duration;
     // At least one, even if the machine has held the page up for that long: without a new row, nothing follows.
-    const last = this.#show(index => !index || performance.now() < end);
+    const last = this.#show(parent, index => !index || performance.now() < end);
     if (!this.#remaining.length) {
       return;
     }
     requestAnimationFrame(() => {
       // In the meantime, the list may have been filled anew or closed.
-      if (last?.parent === parent) {
+      if (last && parent.lastChild() === last) {
         if (parent.childrenListElement.isConnected) {
           // The longer a list is, the longer it takes to render it again, so there must be more new rows each time.
           this.#showSlice(parent, Math.min(Math.max(SLICE_MS, performance.now() - end), MAX_SLICE_MS));
@@ -100,11 +99,11 @@ export class RemainingRowsTreeElement extends TreeElement {
   }
 
   /** Returns the last new row. */
-  #show(continues: (index: number) => boolean): TreeElement | undefined {
+  #show(parent: TreeElement, continues: (index: number) => boolean): TreeElement | undefined {
     let row: TreeElement | undefined;
     let index = 0;
     while (index < this.#remaining.length && continues(index)) {
-      row = this.#appendRow(this.#remaining[index++]);
+      row = this.#appendRow(parent, this.#remaining[index++]);
     }
     this.#remaining = this.#remaining.slice(index);
     return row;
@@ -119,7 +118,7 @@ export class RemainingRowsTreeElement extends TreeElement {
     const {parent} = this;
     if (lastMatch !== -1 && parent) {
       parent.removeChild(this);
-      this.#show(index => index <= lastMatch);
+      this.#show(parent, index => index <= lastMatch);
       if (this.#remaining.length) {
         parent.appendChild(this);
       }

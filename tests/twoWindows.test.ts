@@ -1,0 +1,157 @@
+import type {Page} from 'playwright';
+import {expect, test} from 'vitest';
+import {started} from './workbench.mjs';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+const editor = (page: Page) => page.locator('.cm-content:visible').first();
+
+/** Another window with the same address and storage. */
+async function openBeside(page: Page): Promise<Page> {
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await started(other);
+  return other;
+}
+
+async function type(page: Page, text: string): Promise<void> {
+  await editor(page).click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.insertText(text);
+}
+
+/** Answers the questions of the window, and counts them. */
+function answer(page: Page, reloads: boolean): {count: number} {
+  const questions = {count: 0};
+  page.removeAllListeners('dialog').on('dialog', dialog => {
+    questions.count++;
+    void (reloads ? dialog.accept() : dialog.dismiss());
+  });
+  return questions;
+}
+
+test('a snippet that two windows edit and run never returns to an older text', async () => {
+  const node = await workbench.startNode('setInterval(() => {}, 1000);', {waits: false});
+  const {page: first, problems} = await workbench.open('js_app', node, {
+    panel: 'sources',
+    settings: {'script-snippets': [{name: 'greet', content: 'ran = 1'}]},
+  });
+  const second = await openBeside(first);
+  const stored = () => first.evaluate(() => JSON.parse(localStorage['script-snippets'])[0].content);
+  for (const page of [first, second]) {
+    await page.getByRole('tab', {name: 'Snippets'}).click();
+    await page.getByRole('treeitem', {name: 'greet'}).click();
+    await editor(page).waitFor();
+  }
+  await type(first, '+1');
+  await first.keyboard.press('Control+S');
+  await expect.poll(() => editor(second).textContent()).toBe('ran = 1+1');
+  await type(second, '+2');
+  await second.keyboard.press('Control+Enter');
+  await expect.poll(() => node.evaluate('globalThis.ran')).toBe(4);
+  await expect.poll(() => editor(first).textContent()).toBe('ran = 1+1+2');
+
+  const questions = answer(second, true);
+  await type(second, '+50');
+  await type(first, '+3');
+  await first.keyboard.press('Control+Enter');
+  await expect.poll(() => editor(second).textContent()).toBe('ran = 1+1+2+3');
+  expect([await stored(), questions.count]).toEqual(['ran = 1+1+2+3', 1]);
+
+  // The other window has no time to tell.
+  const store = (content: string) =>
+    first.evaluate(content => {
+      localStorage['script-snippets'] = JSON.stringify([{name: 'greet', content}]);
+    }, content);
+  await store('ran = 10');
+  await second.keyboard.press('Control+Enter');
+  await expect.poll(() => node.evaluate('ran')).toBe(10);
+  await store('ran = 20');
+  const refusals = answer(second, false);
+  await type(second, '+5');
+  await second.keyboard.press('Control+S');
+  await expect.poll(() => refusals.count).toBe(1);
+  expect(await stored()).toBe('ran = 20');
+  await second.keyboard.press('Control+S');
+  await expect.poll(stored).toBe('ran = 10+5');
+  expect(problems).toEqual([]);
+});
+
+test('an override that two windows edit never returns to an older text', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<script src="a.js"></script>',
+    'a.js': 'var a = 1',
+    'b.js': '',
+  });
+  const {page: first, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  const second = await openBeside(first);
+  const served = () => site.evaluate("fetch('a.js').then(response => response.text())");
+  for (const page of [first, second]) {
+    await site.evaluate("fetch('b.js').then(response => response.text())");
+    await page.locator('td.name-column', {hasText: 'b.js'}).first().click({button: 'right'});
+    await page.getByRole('menuitem', {name: 'Override content'}).click();
+    await page.getByRole('button', {name: 'Select folder'}).click();
+    await editor(page).waitFor();
+    await page.keyboard.press('Control+P');
+    await page.getByRole('option', {name: 'a.js'}).waitFor();
+    await page.keyboard.type('a.js\n');
+    await expect.poll(() => editor(page).textContent()).toBe('var a = 1');
+  }
+  // The second window edits a script that isn't overridden yet.
+  const questions = answer(second, true);
+  await type(second, '+50');
+  await type(first, '+1');
+  await first.keyboard.press('Control+S');
+  await expect.poll(() => editor(second).textContent()).toBe('var a = 1+1');
+  await type(second, '+2');
+  await second.keyboard.press('Control+S');
+  await expect.poll(() => editor(first).textContent()).toBe('var a = 1+1+2');
+  expect([await served(), questions.count]).toEqual(['var a = 1+1+2', 1]);
+  expect(problems).toEqual([]);
+});
+
+test('a recording that two windows edit keeps the edits of both', async () => {
+  const steps = ['p', 'b'].map(selector => ({type: 'waitForElement', selectors: [[selector]]}));
+  const site = await workbench.openSite('order');
+  const {page: first, problems} = await workbench.open('rorezuvu_app', site, {
+    settings: {'recorder-recordings-ng': [{storageName: 'a', flow: {title: 'Tea', steps}}]},
+  });
+  const second = await openBeside(first);
+  const entry = (page: Page, index: number) => page.locator('rorezuvu-step-view').nth(index);
+  for (const page of [first, second]) {
+    await page.evaluate("Main.Main.registriesForTest().views.showView('vavezo-recorder', true)");
+    await page.getByRole('button', {name: 'Open recording: Tea'}).click();
+    await entry(page, 1).locator('.action').click();
+  }
+  const field = (page: Page) => entry(page, 1).locator('[data-attribute=selectors] rorezuvu-suggestion-input');
+  const edit = async (page: Page, selector: string) => {
+    await field(page).click();
+    await page.keyboard.press('Control+A');
+    await page.keyboard.type(selector);
+    await page.keyboard.press('Tab');
+  };
+  const stored = () =>
+    first.evaluate(() => {
+      const [{flow}] = JSON.parse(localStorage['recorder-recordings-ng']);
+      return [flow.title, ...flow.steps.map((step: {selectors: string[][]}) => step.selectors.join())];
+    });
+  await edit(first, 'i');
+  await expect.poll(() => field(second).evaluate(input => (input as HTMLInputElement).value)).toBe('i');
+  await second.getByRole('button', {name: 'Edit title'}).click();
+  await second.keyboard.press('Control+A');
+  await second.keyboard.type('Coffee\n');
+  await first.getByText('Coffee').last().waitFor();
+  expect(await stored()).toEqual(['Coffee', 'i', 'b']);
+
+  // The other window has no time to tell.
+  await first.evaluate(() => {
+    localStorage['recorder-recordings-ng'] = localStorage['recorder-recordings-ng'].replace('Coffee', 'Milk');
+  });
+  await edit(second, 'u');
+  await second.getByText('This recording was changed in another window').waitFor();
+  expect(await stored()).toEqual(['Milk', 'i', 'b']);
+  await second.getByRole('button', {name: 'OK'}).click();
+  await second.getByText('Milk').last().waitFor();
+  expect(problems).toEqual([]);
+});
