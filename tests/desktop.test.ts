@@ -251,6 +251,24 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     expect(policy).toBe('frame-ancestors http://tavrin.workbench.localhost');
   });
 
+  test('the menu selects all messages of the Console', async () => {
+    const app = await connect('logger');
+    app.log('first message');
+    app.log('last message');
+    await shell.openRuntime('logger');
+    const frame = await Page.find(host, display, 'logger');
+    const window = await Page.find(host, display, 'window.html');
+    await frame.click(`all('#tab-console')[0]`);
+    await frame.sees('last message');
+    await frame.click(`withText('last message')`);
+    await window.click(`withText('编辑')`);
+    await window.click(`withText('全选')`);
+    await vi.waitFor(
+      async () => expect(await frame.evaluate('String(getSelection())')).toMatch(/first message\s+last message/),
+      WAIT,
+    );
+  });
+
   test('the welcome view pairs whichever tab was chosen last; a new token disconnects the apps that have the old one', async () => {
     const frame = await Page.find(host, display, 'rn_keldra.html');
     const apps = [await connect('paired'), await connect('paired')];
