@@ -37,6 +37,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** Changes within this time are drawn together. */
 const UPDATE_DELAY_MS = 50;
+/** What takes the place of a removed node is reported within this time, and is drawn together with the removal. */
+const REPLACEMENT_DELAY_MS = 10;
 /** Changed rows out of view are redrawn after this time without changes. */
 const QUIET_MS = 500;
 /** Enough for two presses with their releases. */
@@ -114,6 +116,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
   #pressTimer?: ReturnType<typeof setTimeout>;
   #records = new Map<DOMNode, UpdateRecord>();
   #updateTimer?: ReturnType<typeof setTimeout>;
+  #lastRemoval = 0;
   #root: DOMNode | null = null;
   #selected: DOMNode | null = null;
   #topLayer: TopLayerContainer | null = null;
@@ -198,7 +201,10 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
         'NodeInserted',
         ({data}) => data.parentNode && this.#record(data.parentNode).nodeInserted(),
       ),
-      model.addEventListener('NodeRemoved', ({data}) => this.#record(data.parent).nodeRemoved()),
+      model.addEventListener('NodeRemoved', ({data}) => {
+        this.#lastRemoval = performance.now();
+        this.#record(data.parent).nodeRemoved();
+      }),
       model.addEventListener('ChildNodeCountUpdated', ({data}) => this.#record(data).childrenModified()),
       model.addEventListener('DistributedNodesChanged', ({data}) => this.#record(data).childrenModified()),
       model.addEventListener('MarkersChanged', ({data}) => rowOf(data)?.updateDecorations()),
@@ -507,7 +513,13 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
       }
     }
     if (this.#visible && this.#records.size) {
-      this.#updateTimer ??= setTimeout(() => this.updateModifiedNodes(), UPDATE_DELAY_MS);
+      this.#updateTimer ??= setTimeout(() => {
+        if (performance.now() - this.#lastRemoval < REPLACEMENT_DELAY_MS) {
+          this.#updateTimer = setTimeout(() => this.updateModifiedNodes(), REPLACEMENT_DELAY_MS);
+        } else {
+          this.updateModifiedNodes();
+        }
+      }, UPDATE_DELAY_MS);
     }
     return record;
   }
