@@ -41,6 +41,34 @@ test('what is typed before the command menu is there goes into it, and not to th
   expect(problems).toEqual([]);
 });
 
+test('the command menu gets the focus and keeps it, whatever finishes loading meanwhile', async () => {
+  const site = await workbench.openSite('basic');
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  let goOn = () => {};
+  const isBusy = new Promise<void>(resolve => (goOn = resolve));
+  await page.route(/(CommandMenuProvider|ConsolePrompt)-/, async route => {
+    await isBusy;
+    await route.continue();
+  });
+  const finishLoading = (panel: string) =>
+    page.evaluate(`Main.Main.registriesForTest().views.showView(${JSON.stringify(panel)})`);
+  await page.keyboard.press('Control+Shift+P');
+  await page.keyboard.type('Show Animations\n');
+  await finishLoading('console');
+  goOn();
+  await page.getByRole('tab', {name: 'Animations'}).waitFor();
+
+  await page.keyboard.press('Control+Shift+P');
+  await page.locator('.filtered-list-widget').waitFor();
+  // Once more, as if nothing had happened.
+  await page.keyboard.press('Control+Shift+P');
+  await finishLoading('sources');
+  await page.getByRole('treeitem', {name: 'top'}).waitFor();
+  await page.keyboard.type('Show Rendering\n');
+  await page.getByRole('tab', {name: 'Rendering'}).waitFor();
+  expect(problems).toEqual([]);
+});
+
 test('a view that the command menu opens for the first time gets the keys, also from a text', async () => {
   const {page} = await workbench.open('rorezuvu_app', await workbench.openSite('basic'), {panel: 'console'});
   await page.getByRole('textbox', {name: 'Console prompt'}).click();

@@ -489,8 +489,8 @@ test('a page that is reloaded as soon as its inspector is open runs to the break
     await page.keyboard.press('Control+r');
   }
   await page.getByRole('tab', {name: 'Sources'}).click();
-  await user.open('main.js');
   await user.runs();
+  await user.open('main.js');
   await user.clickGutter(/runs\+\+/);
   await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
   await page.keyboard.press('Control+r');

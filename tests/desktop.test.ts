@@ -185,17 +185,27 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await vi.waitFor(async () => expect(await frame.evaluate('document.hasFocus()')).toBe(true), WAIT);
   });
 
-  test('a message box gives the keys back to the field that had them', async () => {
+  test('a message box gives the keys back to the field or table that had them', async () => {
     const frame = await Page.find(host, display, 'rn_keldra.html');
+    const window = await Page.find(host, display, 'window.html');
     const filter = `all('.text-prompt')[0]`;
+    const table = `all('.network-log-grid')[0]`;
+    const showBox = async () => {
+      const answer = host.messageBox(shell.window, {type: 'info', title: 'A box', message: 'that was asked for'});
+      await window.sees('that was asked for');
+      await display.act('key', 'Return');
+      await answer;
+    };
     await frame.click(filter);
     await frame.type(filter, 'of-');
-    const answer = host.messageBox(shell.window, {type: 'info', title: 'A box', message: 'that was asked for'});
-    await (await Page.find(host, display, 'window.html')).sees('that was asked for');
-    await display.act('key', 'Return');
-    await answer;
+    await showBox();
     await frame.type(filter, 'old');
     await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toBe('of-old'), WAIT);
+    await frame.click(`all('td').find(({textContent}) => textContent.includes('of-old'))`);
+    await vi.waitFor(async () => expect(await frame.evaluate(`${table}.matches(':focus')`)).toBe(true), WAIT);
+    await showBox();
+    await vi.waitFor(async () => expect(await frame.evaluate(`${table}.matches(':focus')`)).toBe(true), WAIT);
+    await frame.click(filter);
   });
 
   test('a box that nobody has asked for leaves the keys to the page until the user turns to it', async () => {
@@ -203,6 +213,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const frame = await Page.find(host, display, 'rn_keldra.html');
     const filter = `all('.text-prompt')[0]`;
     const turns = [() => display.act('key', 'F6'), () => window.click(`withText('An update')`)];
+    const earlier = host.messageBox(shell.window, {type: 'info', title: 'A notice', message: '', isUnasked: true});
     for (const [chosen, turnToBox] of turns.entries()) {
       const answered = vi.fn();
       const box = {title: 'An update', message: `is there ${chosen}`, buttons: ['Restart', 'Later'], isUnasked: true};
@@ -217,6 +228,9 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       await display.act('key', ['Return', 'Escape'][chosen]);
       await vi.waitFor(() => expect(answered).toHaveBeenCalledWith(chosen), WAIT);
     }
+    await frame.type(filter, '\n');
+    await window.click(`withText('确定')`);
+    await earlier;
   });
 
   test('a saved file replaces no other, and the window says where it is', async () => {
@@ -235,6 +249,24 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const frame = await Page.find(host, display, 'rn_keldra.html');
     const policy = await frame.evaluate(`fetch(location).then(({headers}) => headers.get('content-security-policy'))`);
     expect(policy).toBe('frame-ancestors http://tavrin.workbench.localhost');
+  });
+
+  test('the menu selects all messages of the Console', async () => {
+    const app = await connect('logger');
+    app.log('first message');
+    app.log('last message');
+    await shell.openRuntime('logger');
+    const frame = await Page.find(host, display, 'logger');
+    const window = await Page.find(host, display, 'window.html');
+    await frame.click(`all('#tab-console')[0]`);
+    await frame.sees('last message');
+    await frame.click(`withText('last message')`);
+    await window.click(`withText('编辑')`);
+    await window.click(`withText('全选')`);
+    await vi.waitFor(
+      async () => expect(await frame.evaluate('String(getSelection())')).toMatch(/first message\s+last message/),
+      WAIT,
+    );
   });
 
   test('the welcome view pairs whichever tab was chosen last; a new token disconnects the apps that have the old one', async () => {
@@ -359,11 +391,20 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   });
 
   test('the window of the variables has the theme of the main window', async () => {
-    const [main, ...pages] = await Promise.all(
-      ['rn_keldra.html', 'environment.html', 'window=2'].map(address => Page.find(host, display, address)),
+    await shell.openEnvironmentWindow();
+    const windowPages = [shell.window, shell.environmentWindow].map(
+      window => new Page(host, display, (window as BrowserWindow).sessionId),
     );
-    const ownPage = await Page.find(host, display, 'window=1');
-    await ownPage.setSystemTheme('dark');
+    const [ownPage] = windowPages;
+    const main = await Page.find(host, display, 'rn_keldra.html');
+    const pages = [await Page.find(host, display, 'environment.html'), windowPages[1]];
+    const systemTheme = `matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'`;
+    /** Completes when the main window's pages have been told. */
+    async function setSystemTheme(theme: 'dark' | 'light') {
+      await ownPage.setSystemTheme(theme);
+      await vi.waitFor(async () => expect(await main.evaluate(systemTheme)).toBe(theme), WAIT);
+    }
+    await setSystemTheme('dark');
     await main.evaluate(`localStorage.setItem('ui-theme', '"dark"')`);
     await shell.openWelcome();
     const isDark = `document.documentElement.matches('.theme-with-dark-background')`;
@@ -378,17 +419,16 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await reopened.sees('Tavrin云服调试服务连接凭证');
     expect(await reopened.evaluate(isDark)).toBe(true);
 
-    expect(await ownPage.evaluate(`localStorage.getItem('theme')`), 'for the next start').toBe('dark');
     const startsDark = () => existsSync(join(host.userDataDir, 'browser/starts-dark'));
-    expect(startsDark()).toBe(true);
-    await ownPage.setSystemTheme('light');
+    const forNextStart = async () => [await ownPage.evaluate(`localStorage.getItem('theme')`), startsDark()];
+    await vi.waitFor(async () => expect(await forNextStart()).toEqual(['dark', true]), WAIT);
+    await setSystemTheme('light');
     await main.evaluate(`localStorage.setItem('ui-theme', '"systemPreferred"')`);
     await shell.openWelcome();
     for (const page of [main, ownPage, reopened]) {
       await vi.waitFor(async () => expect(await page.evaluate(isDark)).toBe(false), WAIT);
     }
-    expect(await ownPage.evaluate(`localStorage.getItem('theme')`)).toBeNull();
-    expect(startsDark()).toBe(false);
+    await vi.waitFor(async () => expect(await forNextStart()).toEqual([null, false]), WAIT);
   });
 
   test('a window that is larger than the screen fills it, so that all of it can be reached', async () => {

@@ -98,7 +98,19 @@ test('what is edited in the tree is what the page holds, and can be undone', asy
   await keys.press('Control+Enter');
   await expect.poll(selected).toBe('<li>zwei</li>');
 
-  await row('three').dragTo(row('one'));
+  const marks = await row('one').evaluateHandle(element => {
+    const seen: boolean[] = [];
+    const look = () => seen.push(element.classList.contains('elements-drag-over'));
+    new MutationObserver(look).observe(element, {attributeFilter: ['class']});
+    return seen;
+  });
+  await row('three').hover();
+  await page.mouse.down();
+  const {x, y} = (await row('one').locator('.webkit-html-tag-name').first().boundingBox())!;
+  await page.mouse.move(x, y + 5);
+  await page.mouse.move(x + 80, y + 5, {steps: 16});
+  expect(new Set(await marks.evaluate(seen => seen.slice(seen.indexOf(true))))).toEqual(new Set([true]));
+  await page.mouse.up();
   await inPage('list.textContent').toBe('threeonezwei');
   await expect.poll(async () => (await rows.allTextContents()).join()).toMatch(/three.*one.*zwei/s);
   await expect.poll(selected).toContain('three');
@@ -395,6 +407,36 @@ test('a double click edits an element that the page changes all the time', async
     await keys.type(id);
     await keys.press('Enter');
     await inPage('document.querySelector("p").id').toBe(id);
+  }
+});
+
+test('typing goes on while the page makes the element anew, and reaches it unless another is in its place', async () => {
+  const {row, editing, inPage, keys, site, selected} = await openPanel({
+    'index.html': '<!doctype html><div id="box"><p>one</p></div>',
+  });
+  await row('box').click();
+  await keys.press('ArrowRight');
+  const cases = [
+    ['.webkit-html-text-node', '', ['two1', 'hithe']],
+    ['.webkit-html-attribute-value', '', ['"b"', '"hithe"']],
+    ['.webkit-html-text-node', '<p class="b">new</p>', ['', '']],
+  ] as const;
+  for (const [index, [part, added, [old, typed]]] of cases.entries()) {
+    const markup = `<p class="a">one</p><p class="b">two${index + 1}</p>`;
+    await site.evaluate(`box.innerHTML = '${markup}'`);
+    await row(`two${index + 1}`)
+      .locator(part)
+      .dblclick();
+    await expect.poll(editing).not.toBe('');
+    await keys.type('hi');
+    await site.evaluate(`box.innerHTML = '${added}${markup}'`);
+    // Long enough for the keys not to be taken for stragglers.
+    await new Promise(resolve => setTimeout(resolve, 1200));
+    await keys.type('the');
+    await keys.press('Enter');
+    await expect.poll(editing).toBe('');
+    await inPage('box.innerHTML').toBe(`${added}${markup.replace(old, typed)}`);
+    await expect.poll(selected).toMatch(/^<p/);
   }
 });
 

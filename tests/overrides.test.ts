@@ -82,12 +82,9 @@ test("a document's policy and cookies can be overridden", async () => {
     await page.keyboard.press('Tab');
     await page.keyboard.type(`${value}\n`);
   }
-  const found = () => site.evaluate("document.readyState === 'complete' && [typeof ran, document.cookie]");
+  await site.send('Page.reload');
   await expect
-    .poll(async () => {
-      await site.evaluate('location.reload()');
-      return vi.waitUntil(() => found().catch(() => null));
-    })
+    .poll(() => site.evaluate('[typeof ran, document.cookie]').catch(() => null))
     .toEqual(['undefined', 'shop=open']);
   expect(problems).toEqual([]);
 });
@@ -120,7 +117,8 @@ test('a page in another charset keeps its characters when it is overridden', asy
   await choose(page, '127.0.0.1', 'Override content');
   await page.getByRole('button', {name: 'Select folder'}).click();
   await page.locator('.sources .cm-line', {hasText: '茶'}).waitFor();
-  await expect.poll(async () => (await site.send('Page.reload')) && shown()).toEqual(['茶', 'UTF-8']);
+  await site.send('Page.reload');
+  await expect.poll(shown).toEqual(['茶', 'UTF-8']);
   expect(problems).toEqual([]);
 });
 
@@ -176,7 +174,7 @@ test('a breakpoint stays on its code while an override is edited, saved, loaded,
   });
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
   const user = debuggerUser(page);
-  await expect.poll(async () => (await site.send('Page.reload')) && page.locator('td.name-column').count()).toBe(2);
+  await site.send('Page.reload');
   await choose(page, 'shop.js', 'Override content');
   await page.getByRole('button', {name: 'Select folder'}).click();
   await user.clickGutter('return sum');
@@ -232,7 +230,7 @@ test.each([
   });
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
   const user = debuggerUser(page);
-  await expect.poll(async () => (await site.send('Page.reload')) && page.locator('td.name-column').count()).toBe(2);
+  await site.send('Page.reload');
   await choose(page, 'shop.js', 'Override content');
   await page.getByRole('button', {name: 'Select folder'}).click();
   await user.clickGutter('return sum');

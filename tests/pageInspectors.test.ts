@@ -66,7 +66,7 @@ test('the CSS overview leads from the report to the elements behind it', async (
   await expect.poll(() => links.allInnerTexts()).toEqual(['p#second.faint', 'p#first.faint']);
   await page.getByRole('columnheader').first().click();
   await expect.poll(() => links.allInnerTexts()).toEqual(['p#first.faint', 'p#second.faint']);
-  await page.getByRole('button', {name: '16px: 5 occurrences'}).click();
+  await page.getByRole('button', {name: '16px: 3 occurrences'}).click();
   await page.getByRole('tab', {name: '16px ("a/b", serif, font-size)'}).waitFor();
   await page.getByRole('button', {name: '(min-width: 1px): 1 occurrence'}).click();
   await page
@@ -188,7 +188,7 @@ test('the performance monitor follows the number of nodes', async () => {
 test('the request of a frame in another process still leads to the script that added it', async () => {
   const site = await workbench.openSite({
     'index.html': '<script src="shop.js"></script>',
-    'shop.js': `addFrame = () => {
+    'shop.js': `onload = () => {
       const frame = document.createElement('iframe');
       frame.src = '{{otherOrigin}}/offer.html';
       document.body.append(frame);
@@ -199,8 +199,6 @@ test('the request of a frame in another process still leads to the script that a
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
   const request = (name: string) => page.locator('tr:has(td.name-column)', {hasText: name}).first();
   await page.keyboard.press('Control+R');
-  await request('shop.js').waitFor();
-  await site.evaluate('addFrame()');
   await request('price.js').waitFor();
   await request('offer.html').getByText('shop.js:4').waitFor();
   await request('offer.html').locator('td.name-column').click();

@@ -1,6 +1,7 @@
 import {spawnSync} from 'node:child_process';
 import {once} from 'node:events';
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -249,13 +250,19 @@ test.each([
   expect(await program.ended).toBe(1);
 });
 
-test('the original program runs in place of a damaged update, which is removed', async () => {
+test.each([
+  ['from the start', 'main.js', 'import "./missing.js";'],
+  ['once it has begun', 'Shell.js', ''],
+])('the original program runs in place of an update that fails %s, which is removed', async (_, file, content) => {
   const home = mkdtempSync(join(tmpdir(), 'workbench-user-'));
   onTestFinished(() => rmSync(home, {recursive: true}));
   const updates = join(home, 'tavrin-workbench/program');
-  mkdirSync(join(updates, '99.0.0/dist'), {recursive: true});
+  const dist = join(updates, '99.0.0/dist');
+  cpSync(join(import.meta.dirname, '../app/dist'), dist, {recursive: true});
   writeFileSync(join(updates, 'current'), '99.0.0');
-  writeFileSync(join(updates, '99.0.0/dist/main.js'), 'import "./missing.js";');
+  const settings = readFileSync(join(dist, 'settings.js'), 'utf8');
+  writeFileSync(join(dist, 'settings.js'), settings.replace(/version = "[^"]+"/, 'version = "99.0.0"'));
+  writeFileSync(join(dist, file), content);
   const program = await startProgram({
     ...{XDG_CONFIG_HOME: home, APPDATA: home},
     ...{NVRA_ROREZUVU_AUTO_UPDATE: '1', NVRA_ROREZUVU_UPDATE_URL: 'http://127.0.0.1:1'},

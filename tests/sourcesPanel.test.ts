@@ -189,6 +189,29 @@ test('a snippet is written, formatted and run in a Node process; saved and unsav
   expect(problems).toEqual([]);
 });
 
+test('the unsaved text of a script outlives a reload of the page, while that of a style sheet goes', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<link rel="stylesheet" href="look.css"><script src="shop.js"></script>',
+    'look.css': 'p { top: 0 }',
+    'shop.js': 'total = 3;',
+  });
+  const {page, problems} = await openSources('rorezuvu_app', site);
+  for (const name of ['look.css', 'shop.js']) {
+    await row(page, name).click();
+    await expect.poll(() => text(page)).toContain(name === 'look.css' ? 'top' : 'total');
+    await replaceText(page, `edited ${name}`);
+    await expect.poll(() => tabs(page)).toContain(`${name}*`);
+  }
+  for (const _ of [1, 2]) {
+    await site.evaluate('total = 0');
+    await page.keyboard.press('F5');
+    await expect.poll(() => site.evaluate('total').catch(() => 0)).toBe(3);
+    await expect.poll(async () => (await tabs(page)).sort()).toEqual(['look.css', 'shop.js*']);
+  }
+  expect(await text(page)).toBe('edited shop.js');
+  expect(problems).toEqual([]);
+});
+
 test('content and headers are overridden, starting from the Network panel; clearing keeps the files', async () => {
   const site = await workbench.openSite({
     'index.html': '<script src="js/app.js"></script>',

@@ -38,18 +38,17 @@ async function run(): Promise<void> {
     return !isEnding;
   };
   // The lock comes first: a second program loads no server, opens no port and no window.
-  if (!(await host.lock(startedAgain))) {
+  const unlock = await host.lock(startedAgain);
+  if (!unlock) {
     console.log('Already running');
     host.quit();
     return;
   }
-  const [{Shell}, {serverFromEnvironment}, {removeAbandonedFolders}] = await Promise.all([
-    import('./shell/Shell.ts'),
-    import('./server/fromEnvironment.ts'),
-    import('./server/TemporaryFiles.ts'),
-  ]);
-  void removeAbandonedFolders();
-  const shell = new Shell(host, serverFromEnvironment(join(programDir, 'frontend-dist')));
+  const shell = await loadShell().catch(error => {
+    // This may be a damaged update, and the original program runs next.
+    unlock();
+    throw error;
+  });
   loaded.resolve(shell);
   host.on('activate', () => shell.focusMainWindow());
   host.on('all-closed', () => host.quit());
@@ -72,4 +71,14 @@ async function run(): Promise<void> {
     isEnding = true;
     host.exit(1);
   }
+}
+
+async function loadShell(): Promise<Shell> {
+  const [{Shell}, {serverFromEnvironment}, {removeAbandonedFolders}] = await Promise.all([
+    import('./shell/Shell.ts'),
+    import('./server/fromEnvironment.ts'),
+    import('./server/TemporaryFiles.ts'),
+  ]);
+  void removeAbandonedFolders();
+  return new Shell(host, serverFromEnvironment(join(programDir, 'frontend-dist')));
 }

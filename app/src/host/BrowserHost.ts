@@ -110,7 +110,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     this.packaged = !existsSync(join(programDir, 'src'));
   }
 
-  lock(onSecondInstance: () => Promise<boolean>): Promise<boolean> {
+  lock(onSecondInstance: () => Promise<boolean>): Promise<(() => void) | null> {
     return lockFolder(this.userDataDir, onSecondInstance);
   }
 

@@ -19,6 +19,7 @@ const WATCHER = 'workbenchWatcher';
 const WATCHER_WORLD = 'workbench';
 
 const KeyModifier = {Alt: 1, Ctrl: 2, Meta: 4, Shift: 8} as const;
+const COMMAND_KEY = process.platform === 'darwin' ? KeyModifier.Meta : KeyModifier.Ctrl;
 
 /** What a window needs from its host. */
 export interface WindowOwner {
@@ -229,7 +230,12 @@ export class BrowserWindow
       default:
         // Editing commands act on the focused element, like a key press. Wait until keys no longer go to the menu.
         await this.#keysTurned;
-        await this.#sendToFrame('Input.dispatchKeyEvent', {type: 'rawKeyDown', commands: [role]});
+        await this.#sendToFrame('Input.dispatchKeyEvent', {
+          type: 'rawKeyDown',
+          commands: [role],
+          // Lists that draw only what is in view select all by themselves.
+          ...(role === 'selectAll' && {key: 'a', code: 'KeyA', modifiers: COMMAND_KEY, windowsVirtualKeyCode: 65}),
+        });
     }
   }
 

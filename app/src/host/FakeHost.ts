@@ -108,8 +108,8 @@ export class FakeHost extends EventEmitter<Record<HostEvent, []>> implements She
   /** Runs while a window is being opened; answering false keeps it from being opened. */
   whileOpening: () => Promise<boolean> | boolean = () => true;
 
-  async lock(): Promise<boolean> {
-    return true;
+  async lock(): Promise<() => void> {
+    return () => {};
   }
   setSessionDir(dir: string): void {
     this.sessionDir = dir;

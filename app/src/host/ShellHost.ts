@@ -12,10 +12,11 @@ export interface ShellHost {
   readonly updates: UpdateClient;
 
   /**
-   * Resolves to whether this is the user's only running program. If so, it is told of every later start, and answers
-   * whether it stays. If it is ending, the later start waits and then takes its place.
+   * Resolves to null if the user runs this program already. Otherwise it is told of every later start, and answers whether
+   * it stays, until it calls the function that this resolves to. If it is ending, the later start waits and then takes its
+   * place.
    */
-  lock(onSecondInstance: () => Promise<boolean>): Promise<boolean>;
+  lock(onSecondInstance: () => Promise<boolean>): Promise<(() => void) | null>;
   /** Sets the folder for the storage and caches of pages, instead of one in the user's data. Call it before `ready`. */
   setSessionDir(dir: string): void;
   ready(): Promise<void>;

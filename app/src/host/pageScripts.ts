@@ -157,10 +157,15 @@ export function watchPage(binding: string, isMac: boolean): void {
   const atOnceMs = 100;
   let leftAt = 0;
   let left: HTMLElement | null = null;
-  addEventListener('focusout', event => {
-    leftAt = event.timeStamp;
-    left = event.composedPath()[0] as HTMLElement;
-  });
+  // Some elements, such as tables, keep the event to themselves.
+  addEventListener(
+    'focusout',
+    event => {
+      leftAt = event.timeStamp;
+      left = event.composedPath()[0] as HTMLElement;
+    },
+    true,
+  );
   addEventListener('blur', event => {
     tell({type: 'blur'});
     if (event.timeStamp - leftAt > atOnceMs) {

@@ -1,25 +1,29 @@
 import {createHash} from 'node:crypto';
 import {mkdirSync, rmSync} from 'node:fs';
-import {connect, createServer} from 'node:net';
+import {connect, createServer, type Server} from 'node:net';
 import {isAbsolute, join} from 'node:path';
 
 /** What the owner of a lock tells another process if it stays. */
 const STAYS = 'stays';
 
 /**
- * Tries to lock the folder and resolves to whether that worked. The owner of the lock is told of every later try, and
- * answers whether it stays. If it doesn't, the other process waits for its end and then gets the lock. The lock ends
- * with the process, also after a crash.
+ * Tries to lock the folder. Resolves to a function that unlocks it again, or to null if that didn't work. The owner of
+ * the lock is told of every later try, and answers whether it stays. If it doesn't, the other process waits for its end
+ * and then gets the lock. The lock ends with the process, also after a crash.
  */
-export async function lockFolder(folder: string, onSecondInstance: () => Promise<boolean>): Promise<boolean> {
+export async function lockFolder(
+  folder: string,
+  onSecondInstance: () => Promise<boolean>,
+): Promise<(() => void) | null> {
   const address = lockAddress(folder);
   for (;;) {
-    if (await listen(address, onSecondInstance)) {
-      return true;
+    const lock = await listen(address, onSecondInstance);
+    if (lock) {
+      return () => void lock.close();
     }
     const owner = await knock(address);
     if (owner === 'stays') {
-      return false;
+      return null;
     }
     if (owner === 'gone' && isAbsolute(address) && process.platform !== 'win32') {
       // A killed process leaves its socket file behind.
@@ -41,7 +45,7 @@ function lockAddress(folder: string): string {
   }
 }
 
-function listen(address: string, onSecondInstance: () => Promise<boolean>): Promise<boolean> {
+function listen(address: string, onSecondInstance: () => Promise<boolean>): Promise<Server | null> {
   return new Promise((resolve, reject) => {
     const server = createServer(async socket => {
       socket.on('error', () => {}).unref();
@@ -52,12 +56,12 @@ function listen(address: string, onSecondInstance: () => Promise<boolean>): Prom
     server.unref();
     server.once('error', (error: NodeJS.ErrnoException) => {
       if (error.code === 'EADDRINUSE') {
-        resolve(false);
+        resolve(null);
       } else {
         reject(error);
       }
     });
-    server.listen(address, () => resolve(true));
+    server.listen(address, () => resolve(server));
   });
 }
 

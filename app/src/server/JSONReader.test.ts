@@ -27,6 +27,14 @@ test.each([undefined, 2])('what is read is the same as when it is parsed, indent
   expect(Object.fromEntries(fields)).toEqual(value.fields);
 });
 
+test('a long list takes no memory for the members that are not read', () => {
+  const json = Buffer.from(`[${'0,'.repeat(999_999)}0]`);
+  const before = process.memoryUsage().heapUsed;
+  const lists = Array.from({length: 50}, () => new JSONReader(json).read([3]) as unknown[]);
+  expect(process.memoryUsage().heapUsed - before).toBeLessThan(100 << 20);
+  expect(lists[49]).toHaveLength(1_000_000);
+});
+
 test.each([
   ['ends too early', '[[1,2'],
   ['has a value that is none', '[[NaN]]'],

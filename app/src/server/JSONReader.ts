@@ -3,6 +3,8 @@ import {TOO_LARGE} from './values.ts';
 
 /** A longer list of members makes an answer that no inspector can take. */
 const MAX_MEMBERS = 3_000_000;
+/** Of a list in JavaScript. */
+const MAX_LENGTH = 2 ** 32 - 1;
 
 /** What a byte outside of strings means. Everything else is part of a number, a word or white space. */
 const [QUOTE, OPEN, CLOSE, COMMA, INVALID] = [1, 2, 3, 4, 5];
@@ -98,7 +100,11 @@ export class JSONReader {
       return Object.fromEntries(members);
     }
     const list = members.map(([, value]) => value);
-    list.length = count;
+    if (count > list.length) {
+      // The engine reserves memory for all members of a list, unless it has once been far too long for that.
+      list.length = MAX_LENGTH;
+      list.length = count;
+    }
     return list;
   }
 

@@ -4,19 +4,8 @@ const STORAGE_KEY = 'experiments';
 
 /** Stores which experiments the user switched on or off, as one JSON object in the page's local storage. */
 export class ExperimentStorage {
-  readonly #experiments = new Map<string, unknown>();
-
-  constructor() {
-    try {
-      const stored: unknown = JSON.parse(pageStorage()?.getItem(STORAGE_KEY) ?? '{}');
-      if (stored === null || typeof stored !== 'object' || Array.isArray(stored)) {
-        throw new TypeError('not an object');
-      }
-      this.#experiments = new Map(Object.entries(stored));
-    } catch {
-      console.error("Failed to parse localStorage['experiments']");
-    }
-  }
+  /** As this window knows them. Other windows may have switched some since. */
+  readonly #experiments = readStored();
 
   get(name: string): unknown {
     return this.#experiments.get(name);
@@ -24,21 +13,29 @@ export class ExperimentStorage {
 
   set(name: string, enabled: boolean): void {
     this.#experiments.set(name, enabled);
-    this.#write();
+    write(readStored().set(name, enabled));
   }
 
   cleanUpStaleExperiments(isKnown: (name: string) => boolean): void {
-    for (const name of [...this.#experiments.keys()]) {
-      if (!isKnown(name)) {
-        this.#experiments.delete(name);
-      }
-    }
-    this.#write();
+    write(new Map([...readStored()].filter(([name]) => isKnown(name))));
   }
+}
 
-  #write(): void {
-    pageStorage()?.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(this.#experiments)));
+function readStored(): Map<string, unknown> {
+  try {
+    const stored: unknown = JSON.parse(pageStorage()?.getItem(STORAGE_KEY) ?? '{}');
+    if (stored === null || typeof stored !== 'object' || Array.isArray(stored)) {
+      throw new TypeError('not an object');
+    }
+    return new Map(Object.entries(stored));
+  } catch {
+    console.error("Failed to parse localStorage['experiments']");
+    return new Map();
   }
+}
+
+function write(experiments: ReadonlyMap<string, unknown>): void {
+  pageStorage()?.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(experiments)));
 }
 
 /** A function if the title depends on the language, which isn't known when experiments are registered. */

@@ -39,6 +39,18 @@ test('the choice of the user overrides all defaults of an experiment', () => {
   expect(() => support.register('on', 'On')).toThrow("Duplicate registration of experiment 'on'");
 });
 
+test('an experiment that another window has switched meanwhile stays so', () => {
+  const [support, other] = [new ExperimentsSupport(), new ExperimentsSupport()];
+  for (const window of [support, other]) {
+    window.register('a', 'A');
+    window.register('b', 'B');
+  }
+  other.setEnabled('a', true);
+  support.setEnabled('b', true);
+  expect(JSON.parse(stored['experiments'])).toEqual({a: true, b: true});
+  expect(support.isEnabled('a')).toBe(false);
+});
+
 test.each(['{broken', 'null', '[1]'])('stored experiments %s count as none', text => {
   stored['experiments'] = text;
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});

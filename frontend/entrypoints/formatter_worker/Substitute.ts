@@ -11,8 +11,9 @@ interface Replacement {
 }
 
 /**
- * Renames the free variables of an expression. A variable that the expression itself declares is renamed, too, if its
- * name equals a new one. Throws where that is impossible, and for a text that does not parse.
+ * Renames the free variables of an expression, except those that can't be reached. A variable that the expression itself
+ * declares is renamed, too, if its name equals a new one. Throws where that is impossible, and for a text that does not
+ * parse.
  */
 export function substituteExpression(expression: string, nameMap: NameMapping): string {
   const replacements = findReplacements(expression, nameMap).sort((a, b) => a.offset - b.offset);
@@ -44,7 +45,8 @@ function findReplacements(expression: string, nameMap: NameMapping): Replacement
   analysis.run();
   const freeVariables = analysis.getFreeVariables();
   const usedNames = new Set(analysis.getAllNames());
-  for (const name of nameMap.values()) {
+  const newNames = new Set(nameMap.values());
+  for (const name of newNames) {
     if (name) {
       usedNames.add(name);
     }
@@ -71,7 +73,11 @@ function findReplacements(expression: string, nameMap: NameMapping): Replacement
       continue;
     }
     if (target === null) {
-      throw new Error(`Cannot substitute '${name}' as the underlying variable '${target}' is unavailable`);
+      // Evaluating the name says that it doesn't exist. It must not find another variable that is called so by now.
+      if (newNames.has(name)) {
+        replace(uses, name, makeName(name));
+      }
+      continue;
     }
     replace(uses, name, target);
     for (const binder of uses.flatMap(({scope}) => scope.findBinders(target))) {

@@ -67,6 +67,8 @@ it.each<[string, Record<string, string | null>, string]>([
   ['(()=>{let x=1;return a+x})()', {a: 'x'}, '(()=>{let x_1=1;return x+x_1})()'],
   ['(()=>{let x=1,x_1;return a+a+b})()', {a: 'x', b: 'x'}, '(()=>{let x_2=1,x_1;return x+x+x})()'],
   ['a=>a', {a: 'b', c: null}, 'a=>a'],
+  ['typeof a+b', {a: null, b: 'c'}, 'typeof a+c'],
+  ['[{a},b]', {a: null, b: 'a'}, '[{a: a_1},a]'],
   ['(function t(n){return n?n+t(n-1):count})(3)', {count: 't', t: 'x'}, '(function t_1(n){return n?n+t_1(n-1):t})(3)'],
   ['[class t extends a{b(){return t}},t]', {a: 't', t: 'x'}, '[class t_1 extends t{b(){return t_1}},x]'],
   ['import(a),class{static{let b=a}}', {a: 'b'}, 'import(b),class{static{let b_1=b}}'],
@@ -74,10 +76,8 @@ it.each<[string, Record<string, string | null>, string]>([
   expect(substituteExpression(text, new Map(Object.entries(names)))).toBe(expected);
 });
 
-it('refuses names that cannot be reached', () => {
-  const substitute = (text: string, target: string | null) => () =>
-    substituteExpression(text, new Map([['a', target]]));
-  expect(substitute('a', null)).toThrow("Cannot substitute 'a' as the underlying variable 'null' is unavailable");
+it('refuses what it cannot rename', () => {
+  const substitute = (text: string, target: string) => () => substituteExpression(text, new Map([['a', target]]));
   expect(substitute('function f(){return a}', 'arguments')).toThrow("Cannot avoid capture of 'arguments'");
   expect(substitute('a +', 'b')).toThrow(SyntaxError);
 });

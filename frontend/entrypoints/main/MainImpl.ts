@@ -51,6 +51,7 @@ import {installComponentRootStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {guardTyping} from '#ui/legacy/dom/typing.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import {DockController} from '#ui/legacy/views/DockController.ts';
 import {addPlatformClass, initializeUIUtils} from '#ui/legacy/views/documentSetup.ts';
@@ -176,7 +177,7 @@ export class MainImpl {
     // Theme and document.
     const themeSetting = Settings.instance().createSetting('ui-theme', 'systemPreferred');
     initializeUIUtils(document);
-    guardTyping();
+    guardTyping(Dialog.covers);
     if (!ThemeSupport.hasInstance()) {
       ThemeSupport.instance({forceNew: true, setting: themeSetting});
     }

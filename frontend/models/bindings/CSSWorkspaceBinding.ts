@@ -251,8 +251,9 @@ export class ModelInfo {
 export class LiveLocation extends LiveLocationWithPool {
   readonly url: UrlString;
   readonly #info: ModelInfo;
-  #lineNumber: number;
-  #columnNumber: number;
+  /** Holds again when the sheet is loaded anew, without the edits that have moved the place. */
+  readonly #firstPlace: TextRange;
+  #place: TextRange;
   #header: CSSStyleSheetHeader | null = null;
 
   constructor(
@@ -263,8 +264,8 @@ export class LiveLocation extends LiveLocationWithPool {
   ) {
     super(updateDelegate, locationPool);
     this.url = rawLocation.url;
-    this.#lineNumber = rawLocation.lineNumber;
-    this.#columnNumber = rawLocation.columnNumber;
+    this.#firstPlace = TextRange.createFromLocation(rawLocation.lineNumber, rawLocation.columnNumber);
+    this.#place = this.#firstPlace;
     this.#info = info;
   }
 
@@ -275,22 +276,21 @@ export class LiveLocation extends LiveLocationWithPool {
 
   setHeader(header: CSSStyleSheetHeader | null): void {
     this.#header = header;
+    this.#place = this.#firstPlace;
   }
 
   /** Follows the text after an edit of its sheet. Returns whether that has moved. */
   move(edit: StyleSheetEdit): boolean {
     const {startLine = 0, startColumn = 0} = this.#header ?? {};
-    const before = TextRange.createFromLocation(this.#lineNumber, this.#columnNumber);
-    const after = edit.move(before.relativeTo(startLine, startColumn)).relativeFrom(startLine, startColumn);
-    this.#lineNumber = after.startLine;
-    this.#columnNumber = after.startColumn;
-    return !after.equal(before);
+    const before = this.#place;
+    this.#place = edit.move(before.relativeTo(startLine, startColumn)).relativeFrom(startLine, startColumn);
+    return !this.#place.equal(before);
   }
 
   async uiLocation(): Promise<UILocation | null> {
     return (
       this.#header &&
-      this.#info.rawLocationToUILocation(new CSSLocation(this.#header, this.#lineNumber, this.#columnNumber))
+      this.#info.rawLocationToUILocation(new CSSLocation(this.#header, this.#place.startLine, this.#place.startColumn))
     );
   }
 

@@ -104,11 +104,13 @@ test('the sheets of one URL share a file, and edits flow both ways, down to an e
 
 test('locations and messages find a sheet that comes back', async () => {
   const messages = new PresentationSourceFrameMessageManager();
-  const {headers, page, target} = await open(
-    {'index.html': '<link rel="stylesheet" href="shop.css">', 'shop.css': '\np{color:red}'},
+  const {headers, page, target, cssModel} = await open(
+    {'index.html': '<link rel="stylesheet" href="shop.css">', 'shop.css': 'a{}\np{color:red}'},
     1,
   );
   const place = await follow(new CSSLocation(headers[0], 1, 2));
+  await cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 2), 'top:0;\n', true);
+  await vi.waitFor(() => expect(place()).toBe('shop.css:3:3'));
   await page.evaluate("window.link = document.querySelector('link'), link.remove()");
   await vi.waitFor(() => expect(place()).toBeUndefined());
   messages.addMessage(new Message('Issue', 'Too red'), {url: headers[0].sourceURL, line: 1, column: 2}, target);

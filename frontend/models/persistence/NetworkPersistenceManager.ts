@@ -126,17 +126,16 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
 
   // ---- Contents
 
-  /** Node reads its files from the disk, so nothing can be put in their place. */
   isUISourceCodeOverridable(uiSourceCode: UISourceCode): boolean {
     return (
       uiSourceCode.project().type() === 'network' &&
       !isForbiddenNetworkUrl(uiSourceCode.url()) &&
-      !belongsToNodeTarget(uiSourceCode)
+      isRequested(uiSourceCode)
     );
   }
 
   canHandleNetworkUISourceCode(uiSourceCode: UISourceCode): boolean {
-    return this.#active && !uiSourceCode.url().startsWith('snippet:') && !belongsToNodeTarget(uiSourceCode);
+    return this.#active && !uiSourceCode.url().startsWith('snippet:') && isRequested(uiSourceCode);
   }
 
   /** The server's original response for an overridden file. Null if it is unknown or not a text. */
@@ -224,7 +223,11 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       }
       const [folder, name] = splitPath(path);
       const {content, isEncoded} = await uiSourceCode.requestContent();
-      // If the target no longer has the body, the override starts as an empty file for the user to fill.
+      if (content === null && uiSourceCode.contentType().isDocument()) {
+        // With an empty text in its place, the next page would be white.
+        return;
+      }
+      // If the target no longer has another body, the override starts as an empty file for the user to fill.
       await this.#project?.createFile(folder, ParsedURL.encodedPathToRawPathString(name), content ?? '', isEncoded);
     } finally {
       this.#savingForOverrides.delete(uiSourceCode);
@@ -502,6 +505,14 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       await PersistenceImpl.instance().removeBinding(binding);
     }
   }
+}
+
+/**
+ * Node reads its files from the disk, so nothing can be put in their place. And a page never requests the sources that a
+ * source map names, even if it loads the script made from one at the same address.
+ */
+function isRequested(file: UISourceCode): boolean {
+  return !file.contentType().isFromSourceMap() && !belongsToNodeTarget(file);
 }
 
 function isPresent(file: UISourceCode): boolean {

@@ -5,6 +5,7 @@ import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance as host} from '#core/host/InspectorFrontendHost.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {SearchConfig} from '#models/workspace/SearchConfig.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {findSnippetsProject} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {SourcesSearchScope} from '#panels/sources/SourcesSearchScope.ts';
 import {createPersistence} from '#testing/persistence.ts';
@@ -63,6 +64,34 @@ test('a body is overridden for the page, and the original comes back when overri
   moduleSetting('persistence-network-overrides-enabled').set(false);
   await expect.poll(received).toBe('var from = "server"');
   expect(models.persistence.binding(storedFile)).toBe(null);
+});
+
+test('a source that a source map names is not stored in place of the script at its address', async () => {
+  const map = {version: 3, sources: ['app.js'], sourcesContent: ['from = "source" as string'], mappings: 'AAAA'};
+  const script = `from = "server"\n//# sourceMappingURL=data:application/json,${encodeURIComponent(JSON.stringify(map))}`;
+  const html = '<script src="app.js"></script><script src="b.js"></script>';
+  const {page} = await attachToPage({'index.html': html, 'app.js': script, 'b.js': ''});
+  await models.overrides.setupNewWorkspace();
+  const isSource = (file: UISourceCode) => file.contentType().isFromSourceMap();
+  const source = await vi.waitUntil(() => models.workspace.uiSourceCodes().find(isSource));
+  source.setWorkingCopy('from = "edited" as string');
+  source.commitWorkingCopy();
+  await models.overrides.setupAndStartLocalOverrides(await fileAt(`${page.origin}/b.js`), async () => {});
+  expect([...models.overrides.project()!.uiSourceCodes()].map(file => file.name())).toEqual(['b.js']);
+
+  const file = models.workspace.uiSourceCodes().find(file => file.url() === source.url() && !isSource(file))!;
+  await models.overrides.setupAndStartLocalOverrides(file, async () => {});
+  await vi.waitUntil(() => models.persistence.binding(file));
+  expect([models.persistence.binding(source), file.content()]).toEqual([null, script]);
+});
+
+test('a document whose text the browser has not kept is not replaced by an empty one', async () => {
+  const {page} = await attachToPage({'index.html': ''});
+  const file = await fileAt(`${page.origin}/`);
+  vi.spyOn(file.project(), 'requestFileContent').mockResolvedValue({error: 'not kept'});
+  await models.overrides.setupNewWorkspace();
+  expect(await models.overrides.setupAndStartLocalOverrides(file, async () => {})).toBe(false);
+  expect([...models.overrides.project()!.uiSourceCodes()]).toEqual([]);
 });
 
 test.each([

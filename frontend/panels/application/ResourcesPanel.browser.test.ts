@@ -141,6 +141,21 @@ test('local storage drops a late answer for another area, and keeps an entry who
   expect(text('step').query()).toBeNull();
 });
 
+test('a value that the page replaces at once was stored; one that changes nothing was not', async () => {
+  let value = 'full';
+  peer.on('DOMStorage.getDOMStorageItems', () => ({entries: [['cart', value]]}));
+  peer.on('DOMStorage.setDOMStorageItem', () => void (value = 'changed'));
+  await open();
+  await select('Local storage', ORIGIN);
+  await sees('full');
+  await retype('full', 'mine');
+  await peer.settled();
+  expect([peer.sent('DOMStorage.setDOMStorageItem').length, reported()]).toEqual([1, []]);
+  await press('Refresh');
+  await retype('changed', 'mine');
+  await expect.poll(reported).toEqual([expect.stringContaining('“cart” was not stored')]);
+});
+
 test('extension storage lists the areas that answer, reads JSON5 and keeps the type of a renamed value', async () => {
   const data: Record<string, unknown> = {pin: '123', size: 1};
   peer.on('Extensions.getStorageItems', ({storageArea}: {storageArea: string}) =>

@@ -52,7 +52,7 @@ export class ContextMenuProvider implements Provider<MenuTarget> {
       });
     }
 
-    const file = WorkspaceImpl.instance().uiSourceCodeForURL(target.contentURL());
+    const file = fileOf(target);
     const fileURL = (file && PersistenceImpl.instance().fileSystem(file)?.url()) ?? target.contentURL();
     // The built-in host has no file manager to open.
     if (fileURL.startsWith('file:') && !InspectorFrontendHostInstance.isHostedMode()) {
@@ -68,15 +68,24 @@ export class ContextMenuProvider implements Provider<MenuTarget> {
   }
 }
 
+/** Development servers serve scripts at the addresses of their sources, so there may be two files with the address. */
+function fileOf(target: MenuTarget): UISourceCode | null {
+  if (target instanceof UISourceCode && target.project().type() === 'network') {
+    return target;
+  }
+  const projects = WorkspaceImpl.instance().projects();
+  const files = projects.flatMap(project => project.uiSourceCodeForURL(target.contentURL()) ?? []);
+  return files.find(file => !file.contentType().isFromSourceMap()) ?? files[0] ?? null;
+}
+
 function appendOverrideItems(menu: ContextMenu, target: MenuTarget, file: UISourceCode | null): void {
   let override: (() => Promise<void>) | undefined;
-  if (file && NetworkPersistenceManager.instance().isUISourceCodeOverridable(file)) {
-    if (file.contentType().isFromSourceMap()) {
-      const deployed = getDeployedUiSourceCode(file);
-      override = deployed ? () => redirectOverrideToDeployedUiSourceCode(deployed, file) : undefined;
-    } else {
-      override = () => handleOverrideContent(file, target);
-    }
+  const deployed = file?.contentType().isFromSourceMap() ? getDeployedUiSourceCode(file) : file;
+  if (file && deployed && NetworkPersistenceManager.instance().isUISourceCodeOverridable(deployed)) {
+    override =
+      deployed === file
+        ? () => handleOverrideContent(file, target)
+        : () => redirectOverrideToDeployedUiSourceCode(deployed, file);
   }
   menu.overrideSection().appendItem(i18nString(UIStrings.overrideContent), () => void override?.(), {
     disabled: !override,
@@ -131,6 +140,9 @@ async function handleOverrideContent(file: UISourceCode, target: MenuTarget): Pr
   if (await overrides.setupAndStartLocalOverrides(file, askForOverridesFolder)) {
     // A reload of the page may have replaced its own file meanwhile.
     await reveal(overrides.storedFileForUrl(file.url()) ?? file);
+  } else if (file.loadError()) {
+    // The editor says why there is nothing to override.
+    await reveal(file);
   }
   if (target instanceof NetworkRequest) {
     userMetrics.actionTaken(Action.OverrideContentFromNetworkContextMenu);

@@ -150,6 +150,9 @@ export class KeybindsSettingsTab extends VBox implements ListDelegate<Item>, Sho
   startEditing(action: Action): void {
     this.#list.selectItem(action);
     this.#endEditing();
+    // Another window may have taken some keys.
+    moduleSetting('user-shortcuts').reread();
+    ShortcutRegistry.instance().registerBindings();
     // Keys are typed here, so none of them may run an action meanwhile.
     markBeingEdited(this.#list.element, true);
     this.#editingItem = action;

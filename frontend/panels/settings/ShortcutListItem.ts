@@ -3,7 +3,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import type {Action} from '#ui/legacy/actions/ActionRegistration.ts';
+import {type Action, getLocalizedActionCategory} from '#ui/legacy/actions/ActionRegistration.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {KeyTimeout, ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {createInput, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
@@ -318,7 +318,10 @@ export class ShortcutListItem {
       return '';
     }
     const other = ActionRegistry.instance().getAction(id);
-    return i18nString(UIStrings.thisShortcutIsInUseByS, {PH1: other.category() ?? '', PH2: other.title()});
+    return i18nString(UIStrings.thisShortcutIsInUseByS, {
+      PH1: getLocalizedActionCategory(other.category() ?? ''),
+      PH2: other.title(),
+    });
   }
 }
 

@@ -7,6 +7,7 @@ import {type KeyBinding, registerActionExtension, reset} from '#ui/legacy/action
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
 import {KeybindsSettingsTab} from './KeybindsSettingsTab.ts';
 
 let tab: KeybindsSettingsTab;
@@ -85,7 +86,7 @@ it('takes a combination, or a chord whose second key follows soon; refuses what 
   expect(shownKeys()).toEqual(['Ctrl+']);
   await expect.element(page.getByText('Shortcuts cannot contain only modifier keys.')).toBeVisible();
   await userEvent.keyboard('l{/Control}');
-  await expect.element(page.getByText('This shortcut is in use by NETWORK: Clear log.')).toBeVisible();
+  await expect.element(page.getByText('This shortcut is in use by Network: Clear log.')).toBeVisible();
   await expect.element(button('Confirm changes')).toBeDisabled();
 
   vi.advanceTimersByTime(1000);
@@ -95,6 +96,20 @@ it('takes a combination, or a chord whose second key follows soon; refuses what 
   await button('Confirm changes').click();
   expect([keysOf('console.toggle'), isEditing()]).toEqual([['F2'], false]);
   expect(rows()[2]).toBe('Toggle consoleF2');
+});
+
+it('refuses keys that another window has just taken', async () => {
+  const taken = new KeyboardShortcut(
+    [KeyboardShortcut.makeDescriptorFromBindingShortcut('F4')],
+    'network.record',
+    'UserShortcut',
+  );
+  const {storage, name} = moduleSetting('user-shortcuts');
+  storage.set(name, JSON.stringify([taken]));
+  await edit('Toggle console');
+  await button('Add a shortcut').click();
+  await userEvent.keyboard('{F4}');
+  await expect.element(page.getByText('This shortcut is in use by Network: Record.')).toBeVisible();
 });
 
 it('a default that was removed can come back, though another panel uses its key too', async () => {

@@ -39,7 +39,8 @@ export function showMessageBox(box: DrawnBox, answer: (button: number) => void):
   });
   if (box.isUnasked) {
     dialog.addEventListener('keydown', ({key}) => key === 'Escape' && close(box.cancelId));
-    dialog.addEventListener('click', () => dialog.querySelector(':focus') || turnToMessageBox());
+    // The click may just have closed this box. Then it must not turn to another one.
+    dialog.addEventListener('click', () => dialog.querySelector(':focus') || focusDefault(dialog));
     dialog.querySelector('.buttons')!.insertAdjacentHTML('afterbegin', '<small>按 F6 用键盘操作</small>');
   }
   // A click beside the buttons may select text, but must not take the keys from them.
@@ -71,6 +72,10 @@ export const turnToMessageBox = (): boolean => focusLatest('.message-box:not(:mo
 
 function focusLatest(selector: string): boolean {
   const box = [...document.querySelectorAll(selector)].at(-1);
-  box?.querySelector<HTMLElement>('.default')?.focus();
+  if (box) {
+    focusDefault(box);
+  }
   return box !== undefined;
 }
+
+const focusDefault = (box: Element) => box.querySelector<HTMLElement>('.default')?.focus();

@@ -149,13 +149,15 @@ test('a declaration is active exactly if changing it changes the element', async
     '.x { color: red } body { color: blue } #t { color: lime }',
     '.x { color: red } section { color: blue } #t { color: inherit }',
     '* { color: red } section { color: inherit } #t { color: var(--missing) }',
+    'body { color: red } p { color: revert-layer } @layer { #t { color: var(--missing) } }',
   ]) {
     const changing = await page.evaluate(`(() => {
       const sheet = document.querySelector('style');
       sheet.textContent = ${JSON.stringify(css)};
       const read = () => getComputedStyle(t).color + getComputedStyle(t).fontFamily;
       const before = read();
-      return [...sheet.sheet.cssRules].filter(({style}) => {
+      const rules = [...sheet.sheet.cssRules].flatMap(rule => (rule.style ? rule : [...rule.cssRules]));
+      return rules.filter(({style}) => {
         const text = style.cssText;
         for (const name of [...style].filter(name => /^(color|font-family)$/.test(name))) {
           style.setProperty(name, 'olive');

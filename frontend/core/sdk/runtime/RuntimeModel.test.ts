@@ -45,6 +45,11 @@ describe('execution contexts', () => {
     expect(runtimeModel.defaultExecutionContext()).toBeNull();
   });
 
+  test('have readable names, also where the runtime spoils them', () => {
+    create(context(1, 'Z\uffe4hler'), context(2, '计数 ä'), context(3, 'ﾀｽｸ'));
+    expect(names().sort()).toEqual(['Zähler', '计数 ä', 'ﾀｽｸ']);
+  });
+
   test('of the page precede those of its frames, and these those of workers', () => {
     const contextOf = (type: Type) => {
       const child = createTarget({parentTarget: target, type}).target;

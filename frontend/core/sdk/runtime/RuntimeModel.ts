@@ -158,7 +158,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
     const {id, uniqueId, name, origin, auxData = {isDefault: true}} = description;
     const isDefault = Boolean(auxData.isDefault);
     const frameId = auxData.frameId as string | undefined;
-    const context = new ExecutionContext(this, id, uniqueId, name, origin, isDefault, frameId);
+    const context = new ExecutionContext(this, id, uniqueId, readableName(name), origin, isDefault, frameId);
     this.#executionContexts.set(id, context);
     this.dispatchEventToListeners('ExecutionContextCreated', context);
   }
@@ -464,6 +464,13 @@ export class RuntimeDispatcher implements Dispatcher {
   bindingCalled(event: Protocol.Runtime.BindingCalledEvent): void {
     this.#model.bindingCalled(event);
   }
+}
+
+/** If all characters of a name fit into bytes, the runtime reports those beyond ASCII 0xff00 too high. */
+function readableName(name: string): string {
+  return /^[\0-\x7f]*[\uffa0-\uffff][\0-\x7f\uffa0-\uffff]*$/.test(name)
+    ? name.replace(/[\uffa0-\uffff]/g, character => String.fromCharCode(character.charCodeAt(0) - 0xff00))
+    : name;
 }
 
 function copyValue(value: unknown): void {

@@ -43,14 +43,20 @@ export class DOMStorage extends ObjectWrapper<DOMStorageEvents> {
     return (await this.#agent.invoke_getDOMStorageItems({storageId: this.id})).entries ?? null;
   }
 
+  async #valueOf(key: string): Promise<string | undefined> {
+    return (await this.getItems())?.find(([storedKey]) => storedKey === key)?.[1];
+  }
+
   async setItem(key: string, value: string): Promise<string | undefined> {
+    const before = this.#valueOf(key);
     const error = (await this.#agent.invoke_setDOMStorageItem({storageId: this.id, key, value})).getError();
     if (error) {
       return error;
     }
-    // A browser without room for the entry keeps what it has and reports no error.
-    const isStored = (await this.getItems())?.some(([storedKey, stored]) => storedKey === key && stored === value);
-    return isStored ? undefined : i18nString(UIStrings.notStored, {PH1: key});
+    // A browser without room for the entry keeps what it has and reports no error. Any other value is one that the page
+    // has written since.
+    const stored = await this.#valueOf(key);
+    return stored !== value && stored === (await before) ? i18nString(UIStrings.notStored, {PH1: key}) : undefined;
   }
 
   async removeItem(key: string): Promise<string | undefined> {

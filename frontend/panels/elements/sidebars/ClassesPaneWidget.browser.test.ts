@@ -1,15 +1,21 @@
-import {expect, test} from 'vitest';
+import {expect, onTestFinished, test} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {openStylePanes} from '#testing/stylePanes.ts';
 import {ClassesPaneWidget} from './ClassesPaneWidget.ts';
 
-test('typed classes apply at once; Enter adds them in one step to undo, and Escape leaves none', async () => {
-  const {page, undo} = await openStylePanes('', '<p id="t" class="z a">text</p>');
+async function openPane(css = '') {
+  const panes = await openStylePanes(css, '<p id="t" class="z a">text</p>');
   const pane = new ClassesPaneWidget(() => {});
   pane.markAsRoot();
   pane.show(document.body);
-  const expectClasses = (text: string) => expect.poll(() => page.evaluate('t.className')).toBe(text);
+  onTestFinished(() => pane.detach());
   pane.focus();
+  const expectClasses = (text: string) => expect.poll(() => panes.page.evaluate('t.className')).toBe(text);
+  return {...panes, pane, expectClasses};
+}
+
+test('typed classes apply at once; Enter adds them in one step to undo, and Escape leaves none', async () => {
+  const {undo, expectClasses} = await openPane();
   await userEvent.keyboard('one');
   await expectClasses('a one z');
   await userEvent.keyboard(' two{Enter}');
@@ -20,5 +26,35 @@ test('typed classes apply at once; Enter adds them in one step to undo, and Esca
   await expectClasses('a one two z');
   await undo();
   await expectClasses('z a');
-  pane.detach();
+});
+
+test('a class that is only typed goes with Escape, also if a rule was edited or the page has set classes meanwhile', async () => {
+  const {page, pane, row, undo, expectSheet, expectClasses} = await openPane('p {order: 1;}');
+  await userEvent.keyboard('one');
+  await expectClasses('a one z');
+  row('order').listItemElement.querySelector('input')!.click();
+  await expectSheet('p {/* order: 1; */}');
+  await undo();
+  await expectSheet('p {order: 1;}');
+  await expectClasses('a one z');
+  pane.focus();
+  await userEvent.keyboard('{Escape}');
+  await expectClasses('z a');
+
+  await userEvent.keyboard('two');
+  await expectClasses('a two z');
+  await page.evaluate('t.classList.add("own")');
+  await expect.poll(() => pane.contentElement.lastElementChild!.childElementCount).toBe(3);
+  await userEvent.keyboard('{Escape}');
+  await expectClasses('a own z');
+});
+
+test('a class is typed on while the page makes the element anew', async () => {
+  const {page, select, expectClasses} = await openPane();
+  await userEvent.keyboard('act');
+  await expectClasses('a act z');
+  await page.evaluate('t.outerHTML += ""');
+  await select('#t');
+  await userEvent.keyboard('ive{Enter}');
+  await expectClasses('a active z');
 });

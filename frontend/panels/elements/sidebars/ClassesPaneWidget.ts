@@ -103,10 +103,14 @@ export class ClassesPaneWidget extends Widget {
   readonly #pendingClasses = new Map<DOMNode, {text: string; isPreview: boolean}>();
   /** The attribute before the classes that are being typed. */
   #beforePreview: {node: DOMNode; text: string} | null = null;
+  /** The classes that the element has only because they are being typed. */
+  #previewed: string[] = [];
   /** The attribute value that the pane last wrote to each node. Any other value was set by somebody else. */
   readonly #written = new WeakMap<DOMNode, string>();
   readonly #onToggled: (isAnyEnabled: boolean) => void;
   #node = selectedElement();
+  /** Where the node was in the document when it was selected or typing went on. */
+  #path = '';
 
   constructor(onToggled: (isAnyEnabled: boolean) => void) {
     super(true);
@@ -121,14 +125,7 @@ export class ClassesPaneWidget extends Widget {
     this.#prompt.setPlaceholder(i18nString(UIStrings.addNewClass));
     this.#prompt.addEventListener('TextChanged', () => this.#installNodeClasses());
 
-    Context.instance().addFlavorChangeListener(DOMNode, () => {
-      if (this.#prompt.text()) {
-        this.#prompt.setText('');
-        this.#installNodeClasses();
-      }
-      this.#node = selectedElement();
-      this.update();
-    });
+    Context.instance().addFlavorChangeListener(DOMNode, () => this.#onNodeSelected());
     for (const event of ['AttrModified', 'AttrRemoved'] as const) {
       TargetManager.instance().addModelListener(
         DOMModel,
@@ -161,10 +158,36 @@ export class ClassesPaneWidget extends Widget {
     this.#list.replaceChildren(...boxes);
   }
 
+  #onNodeSelected(): void {
+    const node = selectedElement();
+    const isTyping = Boolean(this.#prompt.text());
+    // If the page has made the element anew, and not the user selected another one, he can type on.
+    const isSameElement = this.#node?.isRegistered() === false && node?.path() === this.#path;
+    if (isTyping && !isSameElement) {
+      this.#prompt.setText('');
+      this.#installNodeClasses();
+    }
+    this.#node = node;
+    this.#path = node?.path() ?? '';
+    if (node && isTyping && isSameElement) {
+      this.#readClasses(node);
+      this.#installNodeClasses();
+    }
+    this.update();
+  }
+
+  /** Takes over the classes that the page has set, without those that are only being typed. */
+  #readClasses(node: DOMNode): void {
+    classStates.delete(node);
+    for (const name of node === this.#node ? this.#previewed : []) {
+      nodeClasses(node).delete(name);
+    }
+  }
+
   #onAttributeChanged({node, name}: {node: DOMNode; name: string}): void {
     if (name === 'class' && this.#written.get(node) !== attributeOf(node)) {
       this.#written.delete(node);
-      classStates.delete(node);
+      this.#readClasses(node);
       if (node === this.#node) {
         this.update();
       }
@@ -208,6 +231,8 @@ export class ClassesPaneWidget extends Widget {
     }
     const enabled = [...nodeClasses(node)].filter(([, isOn]) => isOn).map(([name]) => name);
     const typed = splitTextIntoClasses(this.#prompt.textWithCurrentSuggestion());
+    this.#previewed = typed.filter(name => !enabled.includes(name));
+    this.#path = node.isRegistered() ? node.path() : this.#path;
     this.#pendingClasses.set(node, {text: joinClasses([...enabled, ...typed]), isPreview: typed.length > 0});
     void this.#throttler.schedule(() => this.#flushPendingClasses());
   }
@@ -223,7 +248,7 @@ export class ClassesPaneWidget extends Widget {
   /** All previews and the classes that are added in the end are one step to undo. */
   async #write(node: DOMNode, text: string, isPreview: boolean): Promise<void> {
     const stack = DOMModelUndoStack.instance();
-    if (isPreview && !this.#beforePreview) {
+    if (isPreview && this.#beforePreview?.node !== node) {
       this.#beforePreview = {node, text: attributeOf(node)};
       await stack.closeMinorChanges();
     }
@@ -231,7 +256,10 @@ export class ClassesPaneWidget extends Widget {
     this.#beforePreview = isPreview ? this.#beforePreview : null;
     if (!isPreview && before !== null && joinClasses(splitTextIntoClasses(before)) === text) {
       this.#written.set(node, before);
-      await stack.revertMinorChanges(node.domModel());
+      // Another edit in between has made the preview a step of its own.
+      if (!(await stack.revertMinorChanges(node.domModel())) && attributeOf(node) !== before) {
+        await node.setAttributeValuePromise('class', before);
+      }
       return;
     }
     this.#written.set(node, text);

@@ -65,7 +65,7 @@ export class DeclarationWriter {
     this.#latest = write;
     await row.parentPane().runUserOperation(async () => {
       if (!isPreview || this.#latest === write) {
-        await row.section().followScripts();
+        await row.section().followPage();
         await write();
       }
     });
@@ -127,7 +127,7 @@ export class DeclarationWriter {
     const {ownerStyle: style} = row.property;
     let count = style.leadingProperties().length;
     for (let tries = 1; !(await write()); tries++) {
-      if (tries === MAX_TRIES || !(await row.section().followScripts())) {
+      if (tries === MAX_TRIES || !(await row.section().followPage())) {
         return null;
       }
       count = style.leadingProperties().length;

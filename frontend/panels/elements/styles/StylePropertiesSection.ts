@@ -442,26 +442,35 @@ export class StylePropertiesSection {
   }
 
   /**
-   * Reads an inline style again, because scripts change it without notice. Its rows find their declarations by name. Returns
-   * whether it has changed.
+   * To be called when it is the turn of an edit. Scripts change inline styles without notice, so these are read again. Returns
+   * whether the style has changed.
    */
-  async followScripts(): Promise<boolean> {
+  async followPage(): Promise<boolean> {
     const style = this.styleInternal;
     const node = style.type === 'Inline' ? this.matchedStyles.nodeForStyle(style) : null;
-    if (!node || !(await style.readInlineStyle(node.id))) {
-      return false;
+    const hasBeenSet = node !== null && (await style.readInlineStyle(node.id));
+    return this.findDeclarations() || hasBeenSet;
+  }
+
+  /**
+   * Gives each row its declaration by name if others than these rows have changed the style, such as another section with
+   * the same rule. Returns whether that was so.
+   */
+  findDeclarations(): boolean {
+    const rows = this.rows();
+    const declarations = new Set(rows.flatMap(({property}) => property.ownerStyle.leadingProperties()));
+    const isCurrent = rows.every(({writer, property}) => !writer.isInStyle() || declarations.has(property));
+    for (const row of rows) {
+      const {name, index, ownerStyle: style} = row.property;
+      const isOwn = (each: CSSProperty): boolean => each.ownerStyle === style && each.name === name;
+      const own = isCurrent ? row.property : [...declarations].find(isOwn);
+      const isInStyle = row.writer.isInStyle() && own !== undefined;
+      row.writer.setInStyle(isInStyle);
+      // The place of a new declaration may have moved, too.
+      row.property = isInStyle ? own : style.newBlankProperty(Math.min(index, style.leadingProperties().length));
+      declarations.delete(row.property);
     }
-    const declarations = style.leadingProperties();
-    const others = new Set(declarations);
-    for (const row of this.rows()) {
-      const {name, index} = row.property;
-      const own = row.writer.isInStyle() ? [...others].find(each => each.name === name) : undefined;
-      row.writer.setInStyle(own !== undefined);
-      row.property = own ?? style.newBlankProperty(Math.min(index, declarations.length));
-      others.delete(row.property);
-    }
-    this.matchedStyles.resetActiveProperties();
-    return true;
+    return !isCurrent;
   }
 
   /** Runs a change that keeps the number of declarations, and shows its result. Returns whether it succeeded. */
@@ -498,7 +507,7 @@ export class StylePropertiesSection {
   async setPropertyValue(name: string, value: string, majorChange: boolean): Promise<void> {
     let isChanged = false;
     await this.parentPane.runUserOperation(async () => {
-      await this.followScripts();
+      await this.followPage();
       const existing = this.#authored(name);
       const text = value && `${name}: ${value}${existing?.important ? ' !important' : ''};`;
       const row =

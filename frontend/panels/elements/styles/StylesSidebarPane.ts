@@ -468,7 +468,11 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     if (!sections.includes(editedSection)) {
       return;
     }
-    this.#staleSections.add(editedSection);
+    for (const section of sections) {
+      if (section === editedSection || section.findDeclarations()) {
+        this.#staleSections.add(section);
+      }
+    }
     for (const row of sections.flatMap(section => section.rows())) {
       if (row !== editedRow) {
         row.refreshIfComputedValueChanged();

@@ -177,6 +177,21 @@ test('edits that wait for earlier ones change the declarations that they were me
   await expectSheet(rule('/* color: red; */', 'padding: 7px;', '/* font-size: 14px; */', 'width: 1px;'));
 });
 
+test('a rule that is shown twice, for an element and its pseudo-element, can be edited in both places', async () => {
+  const rule = (...texts: string[]) => `p, p::before {\n${texts.map(text => `  ${text};\n`).join('')}}`;
+  const {rows, expectSheet} = await openStylePanes(rule('content: ""', 'color: red', 'order: 1'));
+  const [first, second] = ['color', 'order'].map((name, index) => () => {
+    return rows().filter(({property}) => property.name === name)[index];
+  });
+  await first().toggleDisabled();
+  await second().applyStyleText('order: 22', true);
+  await expectSheet(rule('content: ""', '/* color: red; */', 'order: 22').replace('*/;', '*/'));
+  expect(rows().map(each => each.renderedPropertyText())).toEqual(
+    expect.arrayContaining(['content: ""', 'color: red', 'order: 22']),
+  );
+  expect(rows().filter(({property}) => property.name === 'color' && property.disabled)).toHaveLength(2);
+});
+
 test('an inline declaration is written where it stands by now, while a script changes others', async () => {
   const body = '<p id="t" style="top: 0px; left: 1px; color: red">text</p>';
   const {page, row, pane, expectEditing} = await openStylePanes('', body);

@@ -50,6 +50,12 @@ export interface ElementsTreeEvents extends TreeEvents {
 
 const outlineByModel = new WeakMap<DOMModel, ElementsTreeOutline>();
 
+/** The new row in the same place, as when the page has made all children of an element anew. */
+function replacementOf(row: TreeElement, rows: readonly TreeElement[]): TreeElement | null {
+  const next = rows[row.parent?.indexOfChild(row) ?? -1];
+  return next instanceof ElementsTreeElement && !next.parent && !next.isClosingTag() ? next : null;
+}
+
 /**
  * Makes `rows` the children, in this order. Rows already in place are not touched, so they keep focus and selection.
  */
@@ -59,6 +65,7 @@ function reconcile(parent: TreeElement, rows: TreeElement[]): void {
   // The row that holds the selection is removed last, so the selection moves only once, to a neighbour that stays.
   const selected = parent.treeOutline?.selectedTreeElement;
   const holder = unwanted.find(row => selected?.hasAncestorOrSelf(row));
+  const replacement = holder && replacementOf(holder, rows);
   for (const row of unwanted.reverse()) {
     if (row !== holder) {
       parent.removeChild(row);
@@ -77,7 +84,7 @@ function reconcile(parent: TreeElement, rows: TreeElement[]): void {
   }
   if (holder) {
     // Select the row that has taken its place, but no closing tag.
-    const next = holder.nextSibling;
+    const next = replacement ?? holder.nextSibling;
     const isNodeRow = next instanceof ElementsTreeElement && !next.isClosingTag();
     (isNodeRow ? next : (holder.previousSibling ?? parent)).select(true);
     parent.removeChild(holder);
@@ -545,8 +552,29 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     this.dispatchEventToListeners('ElementsTreeUpdated', [...records.keys()]);
   }
 
+  /** The child that is being edited, or has the edit somewhere below. */
+  #editedChild(row: ElementsTreeElement): TreeElement | undefined {
+    const selected = this.selectedTreeElement;
+    const isEditing = selected instanceof ElementsTreeElement && selected.isEditing();
+    return isEditing ? row.children().find(child => selected.hasAncestorOrSelf(child)) : undefined;
+  }
+
+  /** To be called when the edit of a row ends whose node has gone: until then, the row has stayed. */
+  releaseRow(row: ElementsTreeElement): void {
+    let parent = row.parent;
+    while (parent instanceof ElementsTreeElement && !parent.node().isRegistered()) {
+      parent = parent.parent;
+    }
+    if (parent instanceof ElementsTreeElement) {
+      this.#record(parent.node()).childrenModified();
+    }
+  }
+
   #updateModifiedParentNode(row: ElementsTreeElement, flashNewRows?: boolean): void {
     const node = row.node();
+    if (!hasVisibleChildren(node) && this.#editedChild(row)) {
+      return;
+    }
     if (node.childNodeCount() && !node.children() && (row.populated || node.childNodeCount() === 1)) {
       // A single child may be a text that is shown in the parent's row.
       void node.getChildNodesPromise().then(children => children && this.#record(node).childrenModified());
@@ -607,6 +635,11 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     }
     if (node.nodeType() === Node.ELEMENT_NODE && !node.pseudoType()) {
       rows.push(existing.findLast(each => each.isClosingTag()) ?? this.createElementTreeElement(node, true));
+    }
+    const edited = this.#editedChild(row);
+    if (edited && !rows.includes(edited)) {
+      // The user goes on typing. Meanwhile the row stands for that of the node which has taken the place of its own.
+      rows.splice(row.indexOfChild(edited), replacementOf(edited, rows) ? 1 : 0, edited);
     }
     reconcile(row, rows);
     for (const each of newRows) {

@@ -25,13 +25,18 @@ export interface EditHandle extends Controller {
   resize?(): void;
 }
 
-type Commit = (newText: string, oldText: string, direction: string) => void;
+/** Gets the editor of the node to write to: the page may have made the node anew during the edit. */
+type Commit = (editor: RowEditor, newText: string, oldText: string, direction: string) => void;
+
+const attributesOf = (node: DOMNode): string => JSON.stringify(node.attributes().map(({name, value}) => [name, value]));
 
 /** Edits the node of one row in place. The `start` methods tell whether an edit is open afterwards. */
 export class RowEditor {
   editing: EditHandle | null = null;
   readonly #row: ElementsTreeElement;
   readonly #node: DOMNode;
+  /** Where the node was in the document when the edit began. */
+  #path = '';
 
   constructor(row: ElementsTreeElement) {
     this.#row = row;
@@ -102,8 +107,8 @@ export class RowEditor {
       const closingName = this.#closingRow().markupElement.querySelector('.webkit-html-close-tag-name');
       closingName?.replaceChildren(`/${span.textContent}`);
     });
-    const commit: Commit = (text, _oldText, direction) =>
-      this.#tagNameEditingCommitted(text.trim(), oldName, direction);
+    const commit: Commit = (editor, text, _oldText, direction) =>
+      editor.#tagNameEditingCommitted(text.trim(), oldName, direction);
     return this.#open(span, span, commit, event => (event.key === ' ' ? 'commit' : ''));
   }
 
@@ -112,14 +117,20 @@ export class RowEditor {
     if (!span || this.editing) {
       return Boolean(this.editing);
     }
-    const textNode = canShowInlineText(this.#node) ? this.#node.firstChild! : this.#node;
-    span.textContent = textNode.nodeValue();
-    return this.#open(span, span, async (text, oldText) => {
-      if (text !== oldText) {
+    span.textContent = this.#textNode()?.nodeValue() ?? '';
+    return this.#open(span, span, async (editor, text, oldText) => {
+      const textNode = editor.#textNode();
+      // Another text in a new node may be that of another item of a list.
+      if (text !== oldText && textNode && (editor === this || textNode.nodeValue() === oldText)) {
         await textNode.setNodeValue(text);
       }
-      this.#redraw();
+      editor.#redraw();
     });
+  }
+
+  #textNode(): DOMNode | null {
+    const node = canShowInlineText(this.#node) ? this.#node.firstChild! : this.#node;
+    return node.nodeType() === Node.TEXT_NODE ? node : null;
   }
 
   /** Commits the open HTML editor, or opens one. `done` gets whether the node was replaced. */
@@ -145,9 +156,12 @@ export class RowEditor {
       this.#row.updateTitle();
       if (changed === null) {
         done(false);
-      } else {
-        void this.#node.setOuterHTML(changed, error => done(!error));
+        return;
       }
+      void this.#withCurrentNode(outline, async editor => {
+        const isSame = editor === this || (await editor.#node.getOuterHTML()) === markup;
+        await (isSame && editor.#node.setOuterHTML(changed, error => done(!error)));
+      });
     });
     this.#setEditing(handle);
     outline.setMultilineEditing(handle);
@@ -164,6 +178,10 @@ export class RowEditor {
 
   #setEditing(handle: EditHandle | null): void {
     this.editing = handle;
+    this.#path = handle ? this.#node.path() : this.#path;
+    if (!handle && !this.#node.isRegistered()) {
+      this.#row.outline()?.releaseRow(this.#row);
+    }
     // Text inside a draggable element can't be selected with the mouse.
     this.#row.listItemElement.draggable = !handle;
   }
@@ -174,11 +192,33 @@ export class RowEditor {
     this.#closingRow().updateTitle();
   }
 
+  /** Goes on with what is at the node's place by now, if that looks the same. Nothing is written to anything else. */
+  async #withCurrentNode(outline: ElementsTreeOutline, write: (editor: RowEditor) => unknown): Promise<void> {
+    if (this.#node.isRegistered()) {
+      await write(this);
+      return;
+    }
+    const model = this.#node.domModel();
+    const id = await model.pushNodeByPathToFrontend(this.#path);
+    const node = id ? model.nodeForId(id) : null;
+    if (node?.nodeName() === this.#node.nodeName() && attributesOf(node) === attributesOf(this.#node)) {
+      await node.getChildNodesPromise();
+      const row = outline.findTreeElement(node);
+      await (row?.node() === node && write(row.editor));
+    }
+  }
+
   #open(span: HTMLElement, selected: Element, commit: Commit, onKey?: (event: KeyboardEvent) => string): boolean {
     const config = new Config(
       (_span, text, oldText, _context, direction) => {
+        const outline = this.#row.outline();
         this.#setEditing(null);
-        commit(text, oldText ?? '', direction);
+        if (this.#node.isRegistered() || !outline) {
+          commit(this, text, oldText ?? '', direction);
+        } else {
+          const write = (editor: RowEditor) => commit(editor, text, oldText ?? '', direction);
+          void this.#withCurrentNode(outline, write).finally(holdKeys(outline.contentElement));
+        }
       },
       () => {
         this.#setEditing(null);
@@ -224,22 +264,22 @@ export class RowEditor {
       handleElementValueModifications(event, span);
       return '';
     };
-    const write = async (text: string, oldText: string): Promise<void> => {
-      if (text !== oldText && (name.trim() || text.trim())) {
-        const markup = repairTypedQuotes(text);
-        await this.#node.setAttribute(name.trim(), standIn ? markup.replace(standIn, () => escaped) : markup);
-      }
-      this.#redraw();
-    };
-    const commit: Commit = (text, oldText, direction) => {
+    const commit: Commit = (editor, text, oldText, direction) => {
+      const write = async (): Promise<void> => {
+        if (text !== oldText && (name.trim() || text.trim())) {
+          const markup = repairTypedQuotes(text);
+          await editor.#node.setAttribute(name.trim(), standIn ? markup.replace(standIn, () => escaped) : markup);
+        }
+        editor.#redraw();
+      };
       if (!direction) {
-        void write(text, oldText);
+        void write();
         return;
       }
-      this.#moveOnAfter(async () => {
-        await write(text, oldText);
-        if (this.#row.treeOutline) {
-          this.#moveFromAttribute(name, text, direction === 'forward');
+      editor.#moveOnAfter(async () => {
+        await write();
+        if (editor.#row.treeOutline) {
+          editor.#moveFromAttribute(name, text, direction === 'forward');
         }
       });
     };

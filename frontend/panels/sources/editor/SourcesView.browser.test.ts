@@ -84,6 +84,17 @@ test('edits go to the working copy, and changes of the working copy to the edito
   expect(file.isDirty()).toBe(false);
 });
 
+test.each([
+  ['above', 'zero\none\ntwo', 10],
+  ['below', 'one\ntwo\nthree', 5],
+])('the cursor stays in its word when the text is changed elsewhere, %s it', async (_, text, expected) => {
+  const file = project.add('https://a.test/app.js', 'one\ntwo');
+  const frame = await open(file);
+  frame.textEditor.dispatch({selection: {anchor: 5}});
+  file.setContent(text, false);
+  await expect.poll(() => [textOf(frame), frame.textEditor.state.selection.main.head]).toEqual([text, expected]);
+});
+
 test('a pretty-printed script is read-only; an edit of a pretty-printed style sheet makes that its text', async () => {
   const served = servedProject('served');
   const script = await open(served.add('https://a.test/min.js', 'a();'.repeat(300)));

@@ -33,7 +33,7 @@ import {createPlaceholder} from './placeholder.ts';
 import styles from './sourcesView.css?inline';
 import {type EditorSelectedEvent, TabbedEditorContainer} from './TabbedEditorContainer.ts';
 import {UISourceCodeFrame} from './UISourceCodeFrame.ts';
-import {confirmLeavingUnsavedFiles, keepSnippetDrafts} from './unsavedFiles.ts';
+import {confirmLeavingUnsavedFiles, keepSnippetDrafts, keepUnsavedTextOfPage} from './unsavedFiles.ts';
 import type {StoredViewedFile} from './ViewedFilesHistory.ts';
 
 export interface EventTypes {
@@ -85,6 +85,7 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
 
     const workspace = WorkspaceImpl.instance();
     keepSnippetDrafts(workspace);
+    keepUnsavedTextOfPage(workspace);
     startBatchUpdate();
     for (const file of workspace.uiSourceCodes()) {
       this.#addUISourceCode(file);

@@ -254,7 +254,20 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
       return;
     }
     if (!this.contentSet || this.#uiSourceCode.workingCopy() !== this.textEditor.state.sliceDoc()) {
-      void this.setContentDataOrError(this.#workingCopy());
+      void this.#replaceDocument();
+    }
+  }
+
+  /** The cursor stays where it was in the text, since the user may go on typing. */
+  async #replaceDocument(): Promise<void> {
+    const before = this.textEditor.state;
+    await this.setContentDataOrError(this.#workingCopy());
+    const {doc, selection} = this.textEditor.state;
+    const {head} = before.selection.main;
+    if (head && doc !== before.doc && selection.main.head === 0) {
+      const isBelowEdit = !doc.slice(0, head).eq(before.doc.slice(0, head));
+      const anchor = isBelowEdit ? Math.max(0, doc.length - before.doc.length + head) : head;
+      this.textEditor.dispatch({selection: {anchor}});
     }
   }
 

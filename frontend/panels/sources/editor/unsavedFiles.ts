@@ -1,5 +1,7 @@
 import {reveal} from '#core/common/registration/Revealer.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
+import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
+import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {isSnippetsProject} from '#panels/snippets/ScriptSnippetFileSystem.ts';
@@ -64,4 +66,36 @@ export function keepSnippetDrafts(workspace: WorkspaceImpl): void {
   for (const file of workspace.uiSourceCodesForProjectType('filesystem')) {
     void restore(file);
   }
+}
+
+/**
+ * Hands the unsaved text of the page's files on when the page is loaded again. That of style sheets already acts on the
+ * page, and a reload is how the user gets rid of it.
+ */
+export function keepUnsavedTextOfPage(workspace: WorkspaceImpl): void {
+  const unsaved = new Map<string, {saved: string; text: string}>();
+  const keep = (file: UISourceCode) => {
+    if (file.project().type() === 'network' && file.isDirty() && !file.contentType().isStyleSheet()) {
+      unsaved.set(file.canonicalScriptId(), {saved: file.content(), text: file.workingCopy()});
+    }
+  };
+  const restore = async (file: UISourceCode) => {
+    const id = file.canonicalScriptId();
+    const kept = file.project().type() === 'network' && unsaved.get(id);
+    if (!kept) {
+      return;
+    }
+    await file.requestContentData();
+    await PersistenceImpl.instance().whenDecided(file);
+    const url = file.url();
+    if (PersistenceImpl.instance().binding(file) || NetworkPersistenceManager.instance().storedFileForUrl(url)) {
+      // The file on the disk has kept its unsaved text itself.
+      unsaved.delete(id);
+    } else if (!file.isDirty() && file.content() === kept.saved && unsaved.delete(id)) {
+      file.setWorkingCopy(kept.text);
+    }
+  };
+  workspace.addEventListener('UISourceCodeRemoved', ({data}) => keep(data));
+  workspace.addEventListener('ProjectRemoved', ({data}) => [...data.uiSourceCodes()].forEach(keep));
+  workspace.addEventListener('UISourceCodeAdded', ({data}) => void restore(data));
 }

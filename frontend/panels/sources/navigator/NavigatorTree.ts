@@ -1,5 +1,6 @@
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {trimMiddle} from '#core/platform/StringUtilities.ts';
 import {OverlayModel as OverlayModelId, RuntimeModel} from '#core/sdk/ids.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
@@ -154,6 +155,7 @@ export class NavigatorTree {
     return this.#group(parent, `${target.id()}:${frame.id}`, () => ({
       type: NavigatorNodeType.Frame,
       title: frame.displayName(),
+      tooltip: trimMiddle(frame.url, 150) || undefined,
       project,
       isBoosted: !parentFrame,
       isOpen: !parentFrame,

@@ -15,6 +15,7 @@ import {
   Type,
 } from '#ui/legacy/dom/KeyboardShortcut.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import {resumeTyping} from '#ui/legacy/dom/typing.ts';
 import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
@@ -177,6 +178,7 @@ export class ShortcutRegistry {
     }
     event?.consume(true);
     if (!isScoped && Dialog.hasInstance()) {
+      resumeTyping();
       return;
     }
 

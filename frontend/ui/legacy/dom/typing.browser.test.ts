@@ -2,6 +2,7 @@ import {beforeAll, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {openEditor, setUpPageForEditors} from '#testing/editors.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {endTyping, guardTyping, isTyping} from './typing.ts';
 
 let input: HTMLInputElement;
@@ -9,7 +10,7 @@ let button: HTMLButtonElement;
 
 beforeAll(() => {
   setUpPageForEditors();
-  guardTyping();
+  guardTyping(Dialog.covers);
 });
 
 beforeEach(() => {
@@ -62,6 +63,26 @@ it('a code editor that merely has the focus gives it away, one that is typed in 
   await userEvent.keyboard('{Enter}');
   await focusedAfterRequest();
   expect([isTyping(editor), isTyping(input), editor.hasFocus()]).toEqual([true, false, true]);
+});
+
+it('a dialog takes the focus from all but what is being typed, keeps it, and gives it back', async () => {
+  const dialog = new Dialog('Question');
+  const answer = dialog.contentElement.appendChild(document.createElement('button'));
+  const open = () => {
+    dialog.show();
+    answer.focus();
+    return deepActiveElement(document) === answer;
+  };
+  await userEvent.keyboard('a');
+  expect([open(), await focusedAfterRequest()]).toEqual([false, input]);
+  dialog.hide();
+  await userEvent.keyboard('{F8}');
+  button.focus();
+  // As a panel that has finished loading.
+  input.focus();
+  expect([open(), await focusedAfterRequest()]).toEqual([true, answer]);
+  dialog.hide();
+  expect(document.activeElement).toBe(input);
 });
 
 it('a box that is ticked is no text', async () => {

@@ -37,6 +37,18 @@ export function isTyping(within: Node | undefined): boolean {
   return isWithin(currentText(), within);
 }
 
+function mayFocus(element: Element, isCovered: (element: Element | null) => boolean): boolean {
+  const focused = deepActiveElement(document);
+  const isBehind = isCovered(element);
+  const wasBehind = isCovered(focused);
+  if (isBehind && !wasBehind && focused !== finished) {
+    // An open dialog keeps the focus, whatever finishes loading behind it.
+    return false;
+  }
+  // When it opens, it takes the focus from a field in which nothing has been typed.
+  return !isTyping(document) || (wasBehind && !isBehind && focused !== edited);
+}
+
 function currentText(): Element | null {
   const focused = deepActiveElement(document);
   const isCurrent = focused === edited || (focused !== finished && !isCodeEditor(focused));
@@ -86,11 +98,11 @@ export function endTyping(): void {
   character = null;
 }
 
-/** To be called once, before anything is shown in the page. */
-export function guardTyping(): void {
+/** To be called once, before anything is shown in the page. `isCovered` tells what lies behind an open dialog. */
+export function guardTyping(isCovered: (element: Element | null) => boolean): void {
   const {focus} = HTMLElement.prototype;
   HTMLElement.prototype.focus = function (options) {
-    if (!isTyping(document)) {
+    if (mayFocus(this, isCovered)) {
       focus.call(this, options);
     }
   };

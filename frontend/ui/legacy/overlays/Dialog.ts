@@ -60,6 +60,11 @@ export class Dialog extends eventMixin<DialogEvents, typeof GlassPane>(GlassPane
     return currentDialog;
   }
 
+  /** Whether the element lies behind an open dialog. */
+  static covers(element: Element | null): boolean {
+    return Boolean(element && currentDialog?.isShowing() && !currentDialog.isBelowOrHolds(element));
+  }
+
   /** The main view names the part of the window that "PreserveMainViewTabIndex" leaves alone. */
   static setInspectedPageSide(side: () => Node | null | undefined): void {
     inspectedPageSide = side;
@@ -85,6 +90,11 @@ export class Dialog extends eventMixin<DialogEvents, typeof GlassPane>(GlassPane
     if (!this.isShowing()) {
       return;
     }
+    if (currentDialog === this) {
+      // Before the focus goes back, and before the announcement, so that a listener may open the next dialog.
+      currentDialog = null;
+      ARIAUtils.setModalAlertContainer(null);
+    }
     this.#focusRestorer?.restore();
     super.hide();
     this.#document?.removeEventListener('keydown', this.#onKeyDown, true);
@@ -92,11 +102,6 @@ export class Dialog extends eventMixin<DialogEvents, typeof GlassPane>(GlassPane
       element.tabIndex = tabIndex;
     }
     this.#savedTabIndexes.clear();
-    if (currentDialog === this) {
-      // Before the announcement, so that a listener may open the next dialog.
-      currentDialog = null;
-      ARIAUtils.setModalAlertContainer(null);
-    }
     this.dispatchEventToListeners('hidden');
   }
 

@@ -164,6 +164,11 @@ export class GlassPane {
     return panes.slice(panes.indexOf(this) + 1).some(({element}) => element.isSelfOrAncestor(target));
   }
 
+  /** Whether the element lies in this pane or in one above it. */
+  isBelowOrHolds(element: Element): boolean {
+    return this.element.isSelfOrAncestor(element) || this.#isBelowPaneOf(element);
+  }
+
   positionContent(): void {
     if (!this.isShowing()) {
       return;

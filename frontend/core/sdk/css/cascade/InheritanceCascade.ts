@@ -144,7 +144,7 @@ export class InheritanceCascade {
       const longhands = property.getLonghandProperties();
       const names = (longhands.length ? longhands : [property]).flatMap(each => {
         const key = cascade.competitionName(each);
-        return cascade.activeProperties.get(key) === each ? key : [];
+        return cascade.valueSources.get(key) === each ? key : [];
       });
       if (!names.length) {
         continue;

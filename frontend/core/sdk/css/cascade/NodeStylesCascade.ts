@@ -99,6 +99,8 @@ export class NodeStylesCascade {
   readonly propertiesState = new Map<CSSProperty, PropertyState>();
   /** By the names under which they compete. */
   readonly activeProperties = new Map<string, CSSProperty>();
+  /** The declaration that the value finally comes from, where the active one goes back to another. */
+  readonly valueSources = new Map<string, CSSProperty>();
   /** Those of the names whose active declaration may leave the value to the parent, as `inherit` does. */
   readonly inheritedNames = new Set<string>();
 
@@ -127,6 +129,7 @@ export class NodeStylesCascade {
   computeActiveProperties(leftToParents: ReadonlySet<string> = new Set()): void {
     this.propertiesState.clear();
     this.activeProperties.clear();
+    this.valueSources.clear();
     this.inheritedNames.clear();
     const metadata = cssMetadata();
     const declarations = new Set<CSSProperty>();
@@ -189,7 +192,9 @@ export class NodeStylesCascade {
       for (const property of own) {
         this.propertiesState.set(property, sources.includes(property) ? 'Active' : 'Overloaded');
       }
-      if (/^(inherit|unset|revert(-layer|-rule)?)$/.test(sources.at(-1)?.valueWithoutImportant() ?? '')) {
+      const source = sources.at(-1) as CSSProperty;
+      this.valueSources.set(name, source);
+      if (/^(inherit|unset|revert(-layer|-rule)?)$/.test(source.valueWithoutImportant())) {
         this.inheritedNames.add(name);
       }
       const active = own.find(property => sources.includes(property));

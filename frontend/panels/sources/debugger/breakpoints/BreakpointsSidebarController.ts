@@ -129,7 +129,8 @@ export class BreakpointsSidebarController
   async getUpdatedBreakpointViewData(): Promise<BreakpointsPaneData> {
     const locations = this.#manager
       .allBreakpointLocations()
-      .filter(({uiLocation}) => uiLocation.uiSourceCode.project().type() !== 'debugger')
+      // While a source map is loading, its script has a placeholder of the type "service".
+      .filter(({uiLocation}) => !['debugger', 'service'].includes(uiLocation.uiSourceCode.project().type()))
       .sort((a, b) => a.uiLocation.compareTo(b.uiLocation));
     // A file that several targets have loaded has a location in each; these share a row.
     const rows = [...Map.groupBy(locations, ({uiLocation}) => placeOf(uiLocation)).values()];

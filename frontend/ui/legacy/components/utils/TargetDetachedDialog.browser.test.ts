@@ -1,5 +1,6 @@
 import {beforeEach, expect, test} from 'vitest';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {Type} from '#core/sdk/target/Target.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
@@ -21,6 +22,13 @@ test.each([
 ])('a connection closed with %s "%s" is explained', (code, reason, text) => {
   TargetDetachedDialog.connectionLost({code, reason});
   expect(Dialog.getInstance()?.contentElement.querySelector('.vbox')?.shadowRoot?.textContent).toMatch(text);
+  Dialog.getInstance()?.hide();
+});
+
+test('a Node process is known to come back at another address', () => {
+  createTarget({type: Type.NODE});
+  TargetDetachedDialog.connectionLost({code: '1006', reason: ''});
+  expect(Dialog.getInstance()?.contentElement.deepTextContent()).toContain('it has a new address');
   Dialog.getInstance()?.hide();
 });
 

@@ -4,12 +4,15 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {ConnectionLostDetails} from '#core/sdk/target/Connections.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {RemoteDebuggingTerminatedScreen} from '#ui/legacy/overlays/RemoteDebuggingTerminatedScreen.ts';
 import {TargetCrashedScreen} from '#ui/legacy/overlays/TargetCrashedScreen.ts';
 
 const UIStrings = {
   websocketDisconnected: 'WebSocket disconnected',
+  nodeDisconnected:
+    'The Node process has ended or closed the connection. Once it has started again, it has a new address: open RorEzuvu with that one.',
   unregisteredDevice:
     'The corresponding app for this RorEzuvu session cannot be found. Please relaunch RorEzuvu from the terminal.',
   connectionLost: 'Connection lost to corresponding device.',
@@ -71,7 +74,10 @@ export class TargetDetachedDialog extends SDKModel implements InspectorDispatche
   }
 
   static connectionLost(details?: ConnectionLostDetails): void {
-    const reason = TargetDetachedDialog.getCustomUiReason(details) ?? i18nString(UIStrings.websocketDisconnected);
+    const isNode = TargetManager.instance().rootTarget()?.type() === Type.NODE;
+    const reason =
+      TargetDetachedDialog.getCustomUiReason(details) ??
+      i18nString(isNode ? UIStrings.nodeDisconnected : UIStrings.websocketDisconnected);
     RemoteDebuggingTerminatedScreen.show(reason, details && {...details});
   }
 }
