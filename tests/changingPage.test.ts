@@ -139,13 +139,15 @@ test('a watched object can be read at the same place after each step', async () 
   await page.locator('.call-frame-item').first().waitFor();
   await showView('sources.watch');
   await page.locator('.watch-expression-tree-item').click();
-  await page.locator('.object-properties-section li', {hasText: /^key50: /}).click();
+  const row = (text: RegExp) => page.locator('.object-properties-section li', {hasText: text});
+  await row(/^key50: /).click();
+  await row(/^v: 50/).waitFor();
   const {offsets} = await placeIn(page);
   expect(offsets).not.toEqual([]);
-  for (let step = 0; step < 10; step++) {
+  const step = async () => {
     await page.keyboard.press('F11');
-    await page.waitForTimeout(150);
-  }
-  await page.locator('.object-properties-section li', {hasText: /^key0: {v: [1-9]/}).waitFor({state: 'attached'});
-  expect((await placeIn(page)).offsets).toEqual(offsets);
+    return row(/^key0: {v: [1-9]/).count();
+  };
+  await expect.poll(step, {interval: 200, timeout: 20_000}).toBe(1);
+  await expect.poll(async () => (await placeIn(page)).offsets).toEqual(offsets);
 });

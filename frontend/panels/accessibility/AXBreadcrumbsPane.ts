@@ -95,6 +95,8 @@ export class AXBreadcrumbsPane extends AccessibilitySubPane {
       return;
     }
     const hadFocus = this.element.hasFocus();
+    const isSameNode = axNode !== null && axNode.id() === this.#inspected?.axNode().id();
+    const preselectedId = isSameNode ? this.#preselected?.axNode().id() : undefined;
     super.setAXNode(axNode);
     this.#rootElement.replaceChildren();
     this.#inspected = this.#preselected = this.#hovered = null;
@@ -124,6 +126,10 @@ export class AXBreadcrumbsPane extends AccessibilitySubPane {
       }
     }
     this.#collapsing = -1;
+    const preselected = [...this.#rootElement.querySelectorAll('.ax-breadcrumb')]
+      .map(element => this.#byElement.get(element))
+      .find(breadcrumb => breadcrumb?.axNode().id() === preselectedId);
+    this.#preselect(preselected);
   }
 
   #append(parent: AXBreadcrumb | null, axNode: AccessibilityNode, depth: number, inspected = false): AXBreadcrumb {

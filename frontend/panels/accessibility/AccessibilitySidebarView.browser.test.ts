@@ -101,7 +101,7 @@ test('an ARIA value is completed and written; a change of the node leaves the ed
 });
 
 test('the small tree leads to parents and children by keyboard and mouse', async () => {
-  const {view, texts, find, select} = await openView();
+  const {page, view, texts, find, select} = await openView();
   await select('group');
   await expect
     .poll(() => texts('.ax-node'))
@@ -109,6 +109,11 @@ test('the small tree leads to parents and children by keyboard and mouse', async
   find('.ax-node.inspected')[0].focus();
   await userEvent.keyboard('{ArrowDown}{ArrowDown}');
   expect(texts('.preselected')).toEqual(['button "Two"']);
+  await page.evaluate("group.ariaLabel = 'Changed'");
+  await expect.poll(() => texts('.inspected')).toEqual(['region "Changed"']);
+  expect(texts('.preselected')).toEqual(['button "Two"']);
+  await page.evaluate("group.ariaLabel = 'Group'");
+  await expect.poll(() => texts('.inspected')).toEqual(['region "Group"']);
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => texts('.inspected')).toEqual(['button "Two"']);
   expect(view.node()).toBe(Context.instance().flavor(DOMNode));
