@@ -250,6 +250,12 @@ test.each([
   expect(await program.ended).toBe(1);
 });
 
+test('a port may end with a space, as “set PORT=… && command” leaves it on Windows', async () => {
+  const program = await startProgram({NVRA_ROREZUVU_PORT: '0 '});
+  expect(program.port).toBeGreaterThan(0);
+  await program.stop();
+});
+
 test.each([
   ['from the start', 'main.js', 'import "./missing.js";'],
   ['once it has begun', 'Shell.js', ''],

@@ -174,7 +174,7 @@ export function watchPage(binding: string, isMac: boolean): void {
   });
   addEventListener('focus', () => {
     if (document.activeElement === document.body) {
-      left?.focus();
+      left?.focus({preventScroll: true});
     }
   });
 

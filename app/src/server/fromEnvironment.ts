@@ -3,14 +3,14 @@ import {RorEzuvuServer} from './RorEzuvuServer.ts';
 
 /** Creates the server with the settings from the environment variables. A port that is none ends the program. */
 export function serverFromEnvironment(frontendDir: string): RorEzuvuServer {
-  const port = process.env['NVRA_ROREZUVU_PORT'] || String(settings.port);
-  if (!/^\d+$/.test(port) || Number(port) > 65535) {
-    console.error(`NVRA_ROREZUVU_PORT must be a number up to 65535, not "${port}"`);
+  const port = Number(process.env['NVRA_ROREZUVU_PORT'] || settings.port);
+  if (!Number.isInteger(port) || port < 0 || port > 65535) {
+    console.error(`NVRA_ROREZUVU_PORT must be a number up to 65535, not "${process.env['NVRA_ROREZUVU_PORT']}"`);
     process.exit(1);
   }
   return new RorEzuvuServer({
     host: process.env['NVRA_ROREZUVU_HOST'] || settings.host,
-    port: Number(port),
+    port,
     frontendDir,
   });
 }
