@@ -289,6 +289,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const token = `all('#nvra-token')[0]`;
     await frame.click(token);
     await frame.type(token, 'er');
+    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toBe('newer'), WAIT);
     let app = await connect('patient');
     await frame.sees('已连接 1 个应用');
     await frame.type(token, ' one');
