@@ -1,5 +1,6 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {startRequest} from '#testing/network.ts';
@@ -46,13 +47,18 @@ test('a worker that starts reports its own entries, also if it ends at once', as
     report({source: 'worker', workerId: 'slow', text: 'slow'});
     report({source: 'worker', workerId: 'gone', text: 'gone'});
     vi.advanceTimersByTime(900);
-    const {target: worker} = createTarget({parentTarget: target, type: Type.Worker, id: 'slow'});
+    const start = (id: string) => createTarget({parentTarget: target, type: Type.Worker, id}).target;
+    const [worker, silent] = [start('slow'), start('silent')];
     await peer.settled();
+    const own = new ConsoleMessage(null, 'console-api', 'info', 'own');
+    worker.model(ConsoleModel)!.addMessage(own);
+    report({source: 'worker', workerId: 'silent', text: 'ended before it was asked'});
     worker.dispose('ended');
+    silent.dispose('ended');
     report({source: 'worker', workerId: 'slow', text: 'again'});
-    expect(messages()).toEqual([]);
+    expect(messages()).toEqual([own]);
     vi.advanceTimersByTime(1000);
-    expect(messages().map(({messageText}) => messageText)).toEqual(['gone']);
+    expect(messages().map(({messageText}) => messageText)).toEqual(['own', 'gone', 'ended before it was asked']);
   } finally {
     vi.useRealTimers();
   }

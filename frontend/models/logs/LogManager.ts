@@ -13,8 +13,8 @@ let instance: LogManager | undefined;
 
 /** Adds the browser's own log entries to the Console. */
 export class LogManager implements SDKModelObserver<LogModel> {
-  /** The ids of all targets so far. */
-  readonly #reporting = new Set<string>();
+  /** The ids of targets that have ended and whose own messages are listed. */
+  readonly #reported = new Set<string>();
 
   constructor() {
     TargetManager.instance().observeModels(LogModel, this);
@@ -28,12 +28,15 @@ export class LogManager implements SDKModelObserver<LogModel> {
   }
 
   modelAdded(logModel: LogModel): void {
-    this.#reporting.add(logModel.target().id());
     subscriptions.set(logModel, [logModel.addEventListener('EntryAdded', this.logEntryAdded, this)]);
   }
 
   modelRemoved(logModel: LogModel): void {
     removeEventListeners(subscriptions.get(logModel) ?? []);
+    const target = logModel.target();
+    if (target.model(ConsoleModel)?.messages().length) {
+      this.#reported.add(target.id());
+    }
   }
 
   logEntryAdded({data: {logModel, entry}}: EventTargetEvent<EntryAddedEvent>): void {
@@ -57,13 +60,11 @@ export class LogManager implements SDKModelObserver<LogModel> {
       add();
       return;
     }
-    // A worker with a target of its own reports the same entry itself, and may have ended since.
-    if (!this.#reporting.has(workerId)) {
-      setTimeout(() => {
-        if (!this.#reporting.has(workerId)) {
-          add();
-        }
-      }, WORKER_DELAY);
-    }
+    // A worker with a target of its own reports the same entry itself, unless it ends before it is asked.
+    setTimeout(() => {
+      if (!this.#reported.has(workerId) && !TargetManager.instance().targetById(workerId)) {
+        add();
+      }
+    }, WORKER_DELAY);
   }
 }
