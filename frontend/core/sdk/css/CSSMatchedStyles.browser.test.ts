@@ -150,6 +150,7 @@ test('a declaration is active exactly if changing it changes the element', async
     '.x { color: red } section { color: blue } #t { color: inherit }',
     '* { color: red } section { color: inherit } #t { color: var(--missing) }',
     'body { color: red } p { color: revert-layer } @layer { #t { color: var(--missing) } }',
+    '* { color: red } body { color: blue } body * { all: unset }',
   ]) {
     const changing = await page.evaluate(`(() => {
       const sheet = document.querySelector('style');
@@ -169,7 +170,7 @@ test('a declaration is active exactly if changing it changes the element', async
     })()`);
     const matched = (await node.domModel().cssModel().getMatchedStyles(node.id))!;
     const isActive = (property: CSSProperty) =>
-      !property.name.startsWith('--') && matched.propertyState(property) === 'Active';
+      !/^(--|all$)/.test(property.name) && matched.propertyState(property) === 'Active';
     const active = matched
       .nodeStyles()
       .filter(style => style.parentRule?.isRegular() && style.leadingProperties().some(isActive));

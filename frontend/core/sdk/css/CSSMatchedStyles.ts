@@ -251,7 +251,9 @@ export class CSSMatchedStyles {
         ...this.#stylesAboveRules(inheritedAnimatedPayload?.[index], inlineStyle),
         ...this.#stylesOfRules(compactUserAgentMatches(matchedCSSRules), ancestor).map(listed),
       ];
-      cascades.push(this.#nodeCascade(styles.filter(hasInheritedProperties), ancestor, true));
+      const isRelevant = (style: CSSStyleDeclaration) =>
+        hasInheritedProperties(style) || (this.#nodeOfStyle.has(style) && style.hasActiveProperty('all'));
+      cascades.push(this.#nodeCascade(styles.filter(isRelevant), ancestor, true));
     }
     this.#mainCascade = this.#inheritanceCascade(cascades);
     // These blocks have no place in the cascade, but use the node's variables.

@@ -147,7 +147,10 @@ export class NodeStylesCascade {
         continue;
       }
       for (const property of style.allProperties()) {
-        const isOutOfReach = this.#isInherited && !this.isHighlight && !metadata.isPropertyInherited(property.name);
+        // On each node that a rule matches, its `all` stands above weaker rules.
+        const isSharedAll = isShared && property.name === 'all';
+        const isOutOfReach =
+          this.#isInherited && !this.isHighlight && !isSharedAll && !metadata.isPropertyInherited(property.name);
         // Derived longhands are handled together with their shorthand.
         if (isOutOfReach || (style.range && !property.range)) {
           continue;
@@ -159,7 +162,7 @@ export class NodeStylesCascade {
         }
         const longhands = property.getLonghandProperties().filter(({name}) => metadata.isCSSPropertyName(name));
         const competing = (longhands.length ? longhands : [property]).filter(
-          each => !isShared || leftToParents.has(this.competitionName(each)),
+          each => !isShared || isSharedAll || leftToParents.has(this.competitionName(each)),
         );
         if (!competing.length) {
           continue;
