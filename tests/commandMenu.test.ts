@@ -158,7 +158,7 @@ test('a stored snippet runs in a Node process, also while the page is still conn
     });
   });
   await page.reload();
-  await started(page);
+  await page.getByRole('textbox', {name: 'Console prompt'}).waitFor();
   await run(page, 'Control+P', '!计数');
   hasChosen();
   await page.locator('.console-message-text', {hasText: 'run 2'}).waitFor();
