@@ -191,7 +191,7 @@ test('a snippet is written, formatted and run in a Node process; saved and unsav
 
 test('the unsaved text of a script outlives a reload of the page, while that of a style sheet goes', async () => {
   const site = await workbench.openSite({
-    'index.html': '<link rel="stylesheet" href="look.css"><script src="shop.js"></script>',
+    'index.html': `<link rel="stylesheet" href="look.css">${'<script src="shop.js"></script>'.repeat(2)}`,
     'look.css': 'p { top: 0 }',
     'shop.js': 'total = 3;',
   });

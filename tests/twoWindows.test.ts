@@ -75,6 +75,19 @@ test('a snippet that two windows edit and run never returns to an older text', a
   expect(await stored()).toBe('ran = 20');
   await second.keyboard.press('Control+S');
   await expect.poll(stored).toBe('ran = 10+5');
+
+  // Behind another window, nobody is asked yet.
+  await expect.poll(() => editor(first).textContent()).toBe('ran = 10+5');
+  await second.evaluate(() => {
+    document.hasFocus = () => false;
+  });
+  await type(second, '+6');
+  await type(first, '+7');
+  await first.keyboard.press('Control+S');
+  await expect.poll(stored).toBe('ran = 10+5+7');
+  await second.reload();
+  await expect.poll(() => refusals.count).toBe(2);
+  await expect.poll(() => editor(second).textContent()).toBe('ran = 10+5+6');
   expect(problems).toEqual([]);
 });
 

@@ -23,6 +23,14 @@ export function confirmLeavingUnsavedFiles(workspace: WorkspaceImpl): void {
   window.addEventListener('beforeunload', onBeforeUnload, true);
 }
 
+const OWN_DRAFTS = 'script-snippet-drafts';
+
+/** What this window leaves unsaved in a snippet, and the saved text that it knows. */
+interface OwnDraft {
+  text: string;
+  saved: string;
+}
+
 /**
  * Keeps the unsaved text of snippets across page loads. The desktop program reloads the page whenever an app connects
  * or leaves. That must not ask the user anything, nor lose text.
@@ -41,14 +49,28 @@ export function keepSnippetDrafts(workspace: WorkspaceImpl): void {
       store(file.url(), file.isDirty() ? file.workingCopy() : undefined);
     }
   };
+  // Another window that edits or saves the same snippet replaces or removes its draft.
+  const ownDrafts = takeOwnDrafts();
+  globalThis.window?.addEventListener('pagehide', () => {
+    const unsaved = workspace
+      .uiSourceCodesForProjectType('filesystem')
+      .filter(file => file.isDirty() && isSnippetsProject(file.project()))
+      .map((file): [string, OwnDraft] => [file.url(), {text: file.workingCopy(), saved: file.content()}]);
+    sessionStorage.setItem(OWN_DRAFTS, JSON.stringify(unsaved));
+  });
   const restore = async (file: UISourceCode) => {
-    if (drafts.get()[file.url()] === undefined || !isSnippetsProject(file.project())) {
+    const own = ownDrafts.get(file.url());
+    if ((!own && drafts.get()[file.url()] === undefined) || !isSnippetsProject(file.project())) {
       return;
     }
+    ownDrafts.delete(file.url());
     await file.requestContentData();
-    const draft = drafts.get()[file.url()];
+    const draft = own?.text ?? drafts.get()[file.url()];
     if (draft !== undefined && !file.isDirty()) {
       file.setWorkingCopy(draft);
+      if (own && own.saved !== file.content()) {
+        await file.offerSavedContent();
+      }
     }
   };
   workspace.addEventListener('WorkingCopyChanged', ({data}) => update(data.uiSourceCode));
@@ -66,6 +88,12 @@ export function keepSnippetDrafts(workspace: WorkspaceImpl): void {
   for (const file of workspace.uiSourceCodesForProjectType('filesystem')) {
     void restore(file);
   }
+}
+
+function takeOwnDrafts(): Map<string, OwnDraft> {
+  const stored = globalThis.window?.sessionStorage.getItem(OWN_DRAFTS);
+  globalThis.window?.sessionStorage.removeItem(OWN_DRAFTS);
+  return new Map(JSON.parse(stored ?? '[]') as Array<[string, OwnDraft]>);
 }
 
 /**
@@ -91,11 +119,16 @@ export function keepUnsavedTextOfPage(workspace: WorkspaceImpl): void {
     if (PersistenceImpl.instance().binding(file) || NetworkPersistenceManager.instance().storedFileForUrl(url)) {
       // The file on the disk has kept its unsaved text itself.
       unsaved.delete(id);
-    } else if (!file.isDirty() && file.content() === kept.saved && unsaved.delete(id)) {
+    } else if (!file.isDirty() && file.content() === kept.saved && isPresent(file) && unsaved.delete(id)) {
       file.setWorkingCopy(kept.text);
     }
   };
   workspace.addEventListener('UISourceCodeRemoved', ({data}) => keep(data));
   workspace.addEventListener('ProjectRemoved', ({data}) => [...data.uiSourceCodes()].forEach(keep));
   workspace.addEventListener('UISourceCodeAdded', ({data}) => void restore(data));
+}
+
+/** False once another has replaced it, as when a page loads a script twice. */
+function isPresent(file: UISourceCode): boolean {
+  return file.project().uiSourceCodeForURL(file.url()) === file;
 }
