@@ -73,8 +73,12 @@ test('a snippet that two windows edit and run never returns to an older text', a
   await second.keyboard.press('Control+S');
   await expect.poll(() => refusals.count).toBe(1);
   expect(await stored()).toBe('ran = 20');
-  await second.keyboard.press('Control+S');
-  await expect.poll(stored).toBe('ran = 10+5');
+  // The browser drops keys until the question has gone.
+  const saved = async () => {
+    await second.keyboard.press('Control+S');
+    return stored();
+  };
+  await expect.poll(saved).toBe('ran = 10+5');
 
   // Behind another window, nobody is asked yet.
   await expect.poll(() => editor(first).textContent()).toBe('ran = 10+5');
