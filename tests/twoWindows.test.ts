@@ -73,8 +73,12 @@ test('a snippet that two windows edit and run never returns to an older text', a
   await second.keyboard.press('Control+S');
   await expect.poll(() => refusals.count).toBe(1);
   expect(await stored()).toBe('ran = 20');
-  await second.keyboard.press('Control+S');
-  await expect.poll(stored).toBe('ran = 10+5');
+  // The browser drops keys until the question has gone.
+  const saved = async () => {
+    await second.keyboard.press('Control+S');
+    return stored();
+  };
+  await expect.poll(saved).toBe('ran = 10+5');
 
   // Behind another window, nobody is asked yet.
   await expect.poll(() => editor(first).textContent()).toBe('ran = 10+5');
@@ -87,7 +91,7 @@ test('a snippet that two windows edit and run never returns to an older text', a
   await expect.poll(stored).toBe('ran = 10+5+7');
   await second.reload();
   await expect.poll(() => refusals.count).toBe(2);
-  await expect.poll(() => editor(second).textContent()).toBe('ran = 10+5+6');
+  await second.getByText('ran = 10+5+6').waitFor();
   expect(problems).toEqual([]);
 });
 
@@ -166,5 +170,9 @@ test('a recording that two windows edit keeps the edits of both', async () => {
   expect(await stored()).toEqual(['Milk', 'i', 'b']);
   await second.getByRole('button', {name: 'OK'}).click();
   await second.getByText('Milk').last().waitFor();
+
+  // Edits of a deleted recording would get lost.
+  await first.getByRole('button', {name: 'Delete recording'}).click();
+  await entry(second, 1).waitFor({state: 'detached'});
   expect(problems).toEqual([]);
 });

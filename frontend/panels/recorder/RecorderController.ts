@@ -254,7 +254,7 @@ export class RecorderController extends RecorderElement {
     }
   }
 
-  /** Shows what another window has stored, so that the next edit builds on it. */
+  /** Shows what another window has stored, so that the next edit builds on it. Leaves a recording that it has deleted. */
   #followStorage(): void {
     this.requestUpdate();
     const shown = this.#recording;
@@ -263,7 +263,14 @@ export class RecorderController extends RecorderElement {
     const isSame = (flow: UserFlow): boolean => JSON.stringify(flow) === JSON.stringify(shown?.flow);
     // A step that is just being recorded would get lost, and a replay would end.
     const isBusy = this.#replay.state.isPlaying || (session && !isSame(session.cloneUserFlow()));
-    if (!stored || isSame(stored.flow) || isBusy) {
+    if (!shown || isBusy) {
+      return;
+    }
+    if (!stored && !session) {
+      this.#show();
+      this.#setPage(this.#startPage());
+    }
+    if (!stored || isSame(stored.flow)) {
       return;
     }
     session?.overwriteUserFlow(stored.flow);
