@@ -1,4 +1,5 @@
 import {expect, test} from 'vitest';
+import {started} from './workbench.mjs';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
@@ -138,6 +139,30 @@ test('what is being typed while the page makes the element anew is written as a 
   await page.keyboard.type('bcd', {delay: 100});
   await page.keyboard.press('Enter');
   await expect.poll(() => site.evaluate('document.styleSheets[0].cssRules[0].selectorText')).toBe('p, .abcd');
+  expect(problems).toEqual([]);
+});
+
+test('typing also goes on if the new element is reported long after the removal of the old one', async () => {
+  const site = await workbench.openSite({'index.html': '<!doctype html><div><p style="order: 1">text</p></div>'});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  await page.routeWebSocket(/./, route => {
+    let sent = Promise.resolve();
+    route.connectToServer().onMessage(message => {
+      const delay = String(message).includes('"DOM.childNodeInserted"') ? 300 : 0;
+      sent = sent.then(() => new Promise(resolve => setTimeout(resolve, delay))).then(() => route.send(message));
+    });
+  });
+  await page.reload();
+  await started(page);
+  await page.locator('#elements-content li', {hasText: '<div>'}).first().click();
+  await page.keyboard.press('ArrowRight');
+  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+  await page.locator('.styles-section li', {hasText: 'order'}).locator('.value').click();
+  await page.keyboard.type('2');
+  await site.evaluate(`document.querySelector('div').innerHTML = '<p style="order: 1">text</p>'`);
+  await page.keyboard.type('34', {delay: 500});
+  await page.keyboard.press('Enter');
+  await expect.poll(() => site.evaluate(`document.querySelector('p').style.order`)).toBe('234');
   expect(problems).toEqual([]);
 });
 

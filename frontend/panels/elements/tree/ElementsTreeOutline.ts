@@ -37,8 +37,6 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** Changes within this time are drawn together. */
 const UPDATE_DELAY_MS = 50;
-/** What takes the place of a removed node is reported within this time, and is drawn together with the removal. */
-const REPLACEMENT_DELAY_MS = 10;
 /** Changed rows out of view are redrawn after this time without changes. */
 const QUIET_MS = 500;
 /** Enough for two presses with their releases. */
@@ -116,7 +114,6 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
   #pressTimer?: ReturnType<typeof setTimeout>;
   #records = new Map<DOMNode, UpdateRecord>();
   #updateTimer?: ReturnType<typeof setTimeout>;
-  #lastRemoval = 0;
   #root: DOMNode | null = null;
   #selected: DOMNode | null = null;
   #topLayer: TopLayerContainer | null = null;
@@ -201,10 +198,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
         'NodeInserted',
         ({data}) => data.parentNode && this.#record(data.parentNode).nodeInserted(),
       ),
-      model.addEventListener('NodeRemoved', ({data}) => {
-        this.#lastRemoval = performance.now();
-        this.#record(data.parent).nodeRemoved();
-      }),
+      model.addEventListener('NodeRemoved', ({data}) => this.#record(data.parent).nodeRemoved()),
       model.addEventListener('ChildNodeCountUpdated', ({data}) => this.#record(data).childrenModified()),
       model.addEventListener('DistributedNodesChanged', ({data}) => this.#record(data).childrenModified()),
       model.addEventListener('MarkersChanged', ({data}) => rowOf(data)?.updateDecorations()),
@@ -513,15 +507,17 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
       }
     }
     if (this.#visible && this.#records.size) {
-      this.#updateTimer ??= setTimeout(() => {
-        if (performance.now() - this.#lastRemoval < REPLACEMENT_DELAY_MS) {
-          this.#updateTimer = setTimeout(() => this.updateModifiedNodes(), REPLACEMENT_DELAY_MS);
-        } else {
-          this.updateModifiedNodes();
-        }
-      }, UPDATE_DELAY_MS);
+      this.#updateTimer ??= setTimeout(() => void this.#drawChanges(), UPDATE_DELAY_MS);
     }
     return record;
+  }
+
+  async #drawChanges(): Promise<void> {
+    if (this.#selected?.isRegistered() === false) {
+      // What takes its place is reported after the removal, but before the page answers. Until then the selection stays.
+      await this.#selected.domModel().pushNodesByBackendIdsToFrontend([]);
+    }
+    this.updateModifiedNodes();
   }
 
   updateModifiedNodes(): void {
