@@ -180,6 +180,23 @@ test('a menu that opens as soon as its button is pressed is replayed, also below
   expect(await page.evaluate('document.title')).toBe('By price');
 });
 
+test('a press that the user takes back by leaving the button is not replayed as a click on it', async () => {
+  const {page} = await attachToPage({
+    'index.html': `<button onclick="document.title += 'deleted'">Delete</button><p style="height: 300px">Files</p>`,
+  });
+  const {session, flows} = await startRecording();
+  const from = await placeOf(page, 'document.querySelector("button")');
+  const to = await placeOf(page, 'document.querySelector("p")');
+  const mouse = {button: 'left', clickCount: 1};
+  await page.send('Input.dispatchMouseEvent', {...mouse, ...from, type: 'mousePressed'});
+  await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseMoved'});
+  await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseReleased'});
+  await vi.waitUntil(() => session.cloneUserFlow().steps.length === 3);
+  await session.stop();
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('document.title')).toBe('');
+});
+
 test('an input method, addresses typed by the user, forms sent to their own page, and the keys that end a recording', async () => {
   const {page} = await attachToPage({
     'index.html':

@@ -44,6 +44,10 @@ class Target {
   }
 }
 
+function isWithin({left, right, top, bottom}: DOMRect, {clientX, clientY}: MouseEvent): boolean {
+  return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+}
+
 /** Reports what the user does in this frame. */
 export class RecordingClient {
   readonly #logger: ClientLogger;
@@ -56,7 +60,7 @@ export class RecordingClient {
   readonly #composingKeys = new Set<string>();
   #lastPointerDown = 0;
   /** What was pressed last and where, with all that contained it. */
-  #pressed?: {element: Element; path: EventTarget[]; offsetX: number; offsetY: number};
+  #pressed?: {element: Element; box: DOMRect; path: EventTarget[]; offsetX: number; offsetY: number};
   #lastClick = 0;
 
   readonly #listeners: {[type: string]: (event: never) => void} = {
@@ -68,7 +72,8 @@ export class RecordingClient {
       this.#lastPointerDown = event.timeStamp;
       const element = clickTarget(event);
       this.#clickTarget.update(element);
-      this.#pressed = {element, path: event.composedPath(), ...offsetWithin(element, event)};
+      const box = element.getBoundingClientRect();
+      this.#pressed = {element, box, path: event.composedPath(), ...offsetWithin(element, event)};
     },
     click: (event: MouseEvent) => this.#onClick(event),
     auxclick: (event: MouseEvent) => this.#onClick(event),
@@ -191,9 +196,11 @@ export class RecordingClient {
     }
     this.#lastClick = event.timeStamp;
     const target = clickTarget(event);
-    // A menu that opens at the press covers its button. The click then goes to what contains both.
+    // A menu that opens at the press covers its button. The click then goes to what contains both. It also does so if the
+    // user leaves the button before he lets go, because he doesn't want to click it.
     const pressed = this.#pressed;
-    const isCovered = pressed && pressed.element !== target && pressed.path.includes(target);
+    const isCovered =
+      pressed && pressed.element !== target && pressed.path.includes(target) && isWithin(pressed.box, event);
     const {element, offsetX, offsetY} = isCovered ? pressed : {element: target, ...offsetWithin(target, event)};
     this.#clickTarget.update(element);
     let deviceType: PointerDeviceType | undefined;
