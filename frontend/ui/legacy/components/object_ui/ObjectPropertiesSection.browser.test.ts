@@ -8,6 +8,7 @@ import {createEngine, type Engine} from '#testing/engine.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import type {ExpandableTextPropertyValue} from './ExpandableTextPropertyValue.ts';
 import {ObjectPropertiesSection, ObjectPropertiesSectionsTreeOutline} from './ObjectPropertiesSection.ts';
 import {ObjectPropertiesSectionsTreeExpandController} from './ObjectPropertiesSectionsTreeExpandController.ts';
 import {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';
@@ -416,4 +417,10 @@ it('renewed rows show what has changed, and keep the selection, the focus and wh
   rowOf(root, 'turns').select();
   await renew('null', 'turns: null, z: 1');
   expect(textOf(tree.selectedTreeElement!)).toBe('turns: null');
+
+  // Only the beginning of a long text is shown at first.
+  await renew('null', 'text: "a".repeat(20_000) + "old"');
+  await renew('null', 'text: "a".repeat(20_000) + "new"');
+  (rowOf(root, 'text').propertyValue as ExpandableTextPropertyValue).expandText();
+  expect(textOf(rowOf(root, 'text'))).toMatch(/new"$/);
 });

@@ -331,10 +331,12 @@ export class ObjectPropertyTreeElement extends TreeElement {
   }
 
   showDataOf(newer: ObjectPropertyTreeElement): void {
-    const isSameText = this.titleAsText() === newer.titleAsText();
-    const hasObject = this.property.value?.objectId || newer.property.value?.objectId;
+    // Not by the text that is shown, because it is only the beginning of a long one.
+    const dataOf = ({value, getter}: RemoteObjectProperty) => [value?.type, value?.description, !getter];
+    const before = dataOf(this.property);
+    const isSame = dataOf(newer.property).every((each, index) => each === before[index]);
     this.property = newer.property;
-    if (!isSameText || hasObject) {
+    if (!isSame || newer.property.value?.objectId) {
       this.update();
     }
   }
