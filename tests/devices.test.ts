@@ -511,6 +511,36 @@ test('the Rendering view forces media features', async () => {
   expect(problems).toEqual([]);
 });
 
+test('a profile in use that another window has edited stays in use when this one adds another', async () => {
+  const far = {title: 'Far', download: -1, upload: -1, latency: 500};
+  const {page} = await open({'custom-network-conditions': [far]});
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await started(other);
+  const throttling = (window: Page) => window.getByLabel('Network throttling', {exact: true});
+  for (const window of [other, page]) {
+    await window.evaluate("Main.Main.registriesForTest().views.showView('network.config', true)");
+  }
+  await throttling(page).selectOption('Far');
+  await expect.poll(() => throttling(other).locator('option:checked').textContent()).toBe('Far');
+
+  await other.bringToFront();
+  await throttling(other).selectOption('Add…');
+  await other.getByRole('cell', {name: '500 ms'}).hover();
+  await other.getByRole('button', {name: 'Edit'}).click();
+  await other.getByRole('textbox', {name: 'Latency'}).fill('700');
+  await other.keyboard.press('Enter');
+
+  await page.bringToFront();
+  await throttling(page).selectOption('Add…');
+  await page.getByRole('cell', {name: '700 ms'}).waitFor();
+  await page.getByRole('button', {name: 'Add profile'}).click();
+  await page.keyboard.type('Near');
+  await page.keyboard.press('Enter');
+  await page.getByRole('cell', {name: 'Near'}).waitFor();
+  expect(await throttling(page).locator('option:checked').textContent()).toBe('Far');
+});
+
 test('a pattern blocks requests, and a profile slows them until it is removed', async () => {
   const {page, site, problems, reported, showView} = await open();
   const request = 'fetch("data.json", {cache: "no-store"}).then(() => "loaded", () => "failed")';

@@ -67,6 +67,8 @@ export class ThrottlingSettingsTab extends ListSettingsTab implements ListWidget
   override wasShown(): void {
     super.wasShown();
     this.#cpuCard.wasShown();
+    // Another window may have changed a profile, also the one in use.
+    this.#setting.reread();
     this.#conditionsUpdated();
   }
 
