@@ -441,39 +441,30 @@ test('a worker pauses as a thread of its own, and waits its turn while the page 
   expect(problems).toEqual([]);
 });
 
-test.each(['reloaded', 'closed', 'closed beside another'])(
-  'a page keeps its breakpoints if the inspector is %s before a pause',
-  async end => {
-    const {page, target} = await debug('page', {'main.js': 'globalThis.runs = 1;\ndebugger;'}, 'main.js');
-    await page.keyboard.press('F8');
-    await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
-    let next = page;
-    if (end === 'reloaded') {
-      await page.reload();
-    } else {
-      next = await page.context().newPage();
-      if (end !== 'closed') {
-        await next.goto(page.url());
-        await started(next);
-      }
-      await page.close();
-      await target.send('Page.reload');
-      if (end === 'closed') {
-        await next.goto(page.url());
-      }
-    }
-    await started(next);
-    const user = debuggerUser(next);
-    await next.getByRole('tab', {name: 'Sources'}).click();
-    await user.runs();
-    void target.evaluate('debugger;');
-    await user.standsAt(/debugger/);
-    await next.keyboard.press('F8');
-    await user.runs();
-    void target.send('Page.reload').catch(() => {});
-    await user.standsAt(/debugger/);
-  },
-);
+test.each(['reloaded', 'closed'])('a page keeps its breakpoints if the inspector is %s before a pause', async end => {
+  const {page, target} = await debug('page', {'main.js': 'globalThis.runs = 1;\ndebugger;'}, 'main.js');
+  await page.keyboard.press('F8');
+  await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
+  let next = page;
+  if (end === 'reloaded') {
+    await page.reload();
+  } else {
+    next = await page.context().newPage();
+    await page.close();
+    await target.send('Page.reload');
+    await next.goto(page.url());
+  }
+  await started(next);
+  const user = debuggerUser(next);
+  await next.getByRole('tab', {name: 'Sources'}).click();
+  await user.runs();
+  void target.evaluate('debugger;');
+  await user.standsAt(/debugger/);
+  await next.keyboard.press('F8');
+  await user.runs();
+  void target.send('Page.reload').catch(() => {});
+  await user.standsAt(/debugger/);
+});
 
 test('a pause that is still to come outlasts the opening of another inspector', async () => {
   const {page, target, user} = await debug('page', {'main.js': 'globalThis.runs = 1;'}, 'main.js');

@@ -173,6 +173,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       listen('disable-async-stack-traces', this.#sendAsyncStackDepth),
       listen('breakpoints-active', this.#sendBreakpointsActive),
     ];
+    if (this.#pageLeftPausing.get() === this.#pageId()) {
+      this.#pageLeftPausing.set('');
+      this.#nextStop = 'unwanted';
+    }
     if (!target.suspended()) {
       void this.enableDebugger();
     }
@@ -353,15 +357,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
    * all breakpoints until a further pause is over.
    */
   #renewPause(): void {
-    if (!this.#enabled || !this.isReadyToPause()) {
-      return;
-    }
-    // Another inspector may have left this page since this one was opened.
-    if (this.#pageLeftPausing.reread() === this.#pageId()) {
-      this.#pageLeftPausing.set('');
-      this.#nextStop ??= 'unwanted';
-    }
-    if (this.#nextStop) {
+    if (this.#nextStop && this.#enabled && this.isReadyToPause()) {
       this.#nextStop = this.#isPausing ? 'wanted' : 'unwanted';
       void this.agent.invoke_pause();
     }
