@@ -65,6 +65,7 @@ test('"Preserve log" keeps the response after which a page, frame or worker goes
     onmessage = () => resolve(frame.remove());
     document.body.append(frame);
   })`);
+  await vi.waitUntil(() => request('worker.json'));
   await page.evaluate(`void fetch('login.json').then(() => location.assign('${page.otherOrigin}/next.html'))`);
   await vi.waitUntil(() => request('next.html')?.finished);
   for (const name of ['frame', 'worker', 'login']) {

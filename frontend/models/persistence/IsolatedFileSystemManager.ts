@@ -10,6 +10,8 @@ import {isMac, isWin} from '#core/host/Platform.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
+import {randomId} from '#core/platform/randomId.ts';
+import {pageStorage} from '#core/root/pageStorage.ts';
 import type {PlatformFileSystem} from './PlatformFileSystem.ts';
 
 const UIStrings = {
@@ -36,6 +38,9 @@ export interface EventTypes {
   ExcludedFolderRemoved: string;
 }
 
+/** The entry of the page's storage that names the file that was saved last. */
+const SAVED_FILE = 'saved-file';
+
 let instance: IsolatedFileSystemManager | undefined;
 
 /** Manages the folders of the workspace and the communication with the host about them. */
@@ -50,8 +55,6 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
   );
   readonly #hostListeners: EventDescriptor[];
   readonly #initialFileSystems: Promise<PlatformFileSystem[]>;
-  /** The built-in host doesn't announce changes, and snippets aren't known to any. */
-  readonly #otherWindows = new BroadcastChannel('saved files');
   #lastRequestId = 0;
   #settleAddRequest: ((fileSystem: PlatformFileSystem | null) => void) | null = null;
 
@@ -91,15 +94,8 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
       return fileSystems.filter(fileSystem => fileSystem !== null);
     });
     host.requestFileSystems();
-    this.#otherWindows.onmessage = ({data: {folder, url}}) => {
-      const changed = new Multimap<string, string>();
-      changed.set(folder, url);
-      this.dispatchEventToListeners('FileSystemFilesChanged', {
-        changed,
-        added: new Multimap(),
-        removed: new Multimap(),
-      });
-    };
+    // Tests also run where there is no page.
+    globalThis.addEventListener?.('storage', this.#onStorageEvent);
   }
 
   static instance({forceNew = false} = {}): IsolatedFileSystemManager {
@@ -113,7 +109,7 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
   static removeInstance(): void {
     if (instance) {
       removeEventListeners(instance.#hostListeners);
-      instance.#otherWindows.onmessage = null;
+      globalThis.removeEventListener?.('storage', instance.#onStorageEvent);
     }
     instance = undefined;
   }
@@ -158,10 +154,31 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
     return this.#excludePattern;
   }
 
-  /** The other windows of the workbench then read the file again. */
+  /**
+   * The other windows of the workbench then read the file again. The built-in host doesn't announce changes, and snippets
+   * aren't known to any. A message could overtake what was stored before it. Entries of the page's storage arrive in order.
+   */
   announceToOtherWindows(folder: string, url: string): void {
-    this.#otherWindows.postMessage({folder, url});
+    try {
+      pageStorage()?.setItem(SAVED_FILE, JSON.stringify({folder, url, id: randomId()}));
+    } catch {
+      // The storage is full. The other windows notice the change when they save.
+    }
   }
+
+  readonly #onStorageEvent = ({key, newValue}: StorageEvent): void => {
+    if (key !== SAVED_FILE || !newValue) {
+      return;
+    }
+    const {folder, url} = JSON.parse(newValue);
+    const changed = new Multimap<string, string>();
+    changed.set(folder, url);
+    this.dispatchEventToListeners('FileSystemFilesChanged', {
+      changed,
+      added: new Multimap(),
+      removed: new Multimap(),
+    });
+  };
 
   /** Returns the id with which the host answers a search. */
   registerCallback(callback: (files: string[]) => void): number {
