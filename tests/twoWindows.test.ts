@@ -161,8 +161,8 @@ test('a recording that two windows edit keeps the edits of both', async () => {
   await first.getByText('Coffee').last().waitFor();
   expect(await stored()).toEqual(['Coffee', 'i', 'b']);
 
-  // The other window has no time to tell.
-  await first.evaluate(() => {
+  // The browser doesn't tell a window what it stored itself, so this one hasn't heard of the change yet.
+  await second.evaluate(() => {
     localStorage['recorder-recordings-ng'] = localStorage['recorder-recordings-ng'].replace('Coffee', 'Milk');
   });
   await edit(second, 'u');

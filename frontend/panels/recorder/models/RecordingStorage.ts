@@ -23,14 +23,15 @@ export class RecordingStorage extends ObjectWrapper<EventTypes> {
     Settings.instance().createListSetting('recorder-recordings-ng', {storageName: 'string', flow: 'object'}),
   );
 
-  readonly #otherWindows = new BroadcastChannel('recordings');
-
   constructor() {
     super();
-    this.#otherWindows.onmessage = async () => {
-      await this.#recordings.latest();
-      this.dispatchEventToListeners('ChangedElsewhere');
-    };
+    // Comes only for changes by other windows, and once they can be read here. A message could overtake them.
+    addEventListener('storage', async ({key}) => {
+      if (key?.endsWith(this.#recordings.setting.name)) {
+        await this.#recordings.latest();
+        this.dispatchEventToListeners('ChangedElsewhere');
+      }
+    });
   }
 
   static instance({forceNew = false} = {}): RecordingStorage {
@@ -40,14 +41,8 @@ export class RecordingStorage extends ObjectWrapper<EventTypes> {
     return instance;
   }
 
-  async #change<Result>(edit: (recordings: StoredRecording[]) => Result): Promise<Result> {
-    const result = await this.#recordings.change(edit);
-    this.#otherWindows.postMessage(null);
-    return result;
-  }
-
   saveRecording(flow: UserFlow): Promise<StoredRecording> {
-    return this.#change(recordings => {
+    return this.#recordings.change(recordings => {
       const recording = {storageName: randomId(), flow};
       recordings.push(recording);
       return recording;
@@ -56,7 +51,7 @@ export class RecordingStorage extends ObjectWrapper<EventTypes> {
 
   /** If `known` is given and another flow is stored by now, this stays, and null is returned. */
   updateRecording(storageName: string, flow: UserFlow, known?: UserFlow): Promise<StoredRecording | null> {
-    return this.#change(recordings => {
+    return this.#recordings.change(recordings => {
       const index = recordings.findIndex(recording => recording.storageName === storageName);
       if (index < 0) {
         throw new Error('No recording is found during updateRecording');
@@ -70,7 +65,7 @@ export class RecordingStorage extends ObjectWrapper<EventTypes> {
   }
 
   deleteRecording(storageName: string): Promise<void> {
-    return this.#change(recordings => {
+    return this.#recordings.change(recordings => {
       const index = recordings.findIndex(recording => recording.storageName === storageName);
       if (index >= 0) {
         recordings.splice(index, 1);
