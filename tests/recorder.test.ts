@@ -78,6 +78,25 @@ test('a recording is made, edited, replayed past a breakpoint, exported and impo
   expect(problems).toEqual([]);
 });
 
+test('a recording that another window deletes while it is made comes back with the next step', async () => {
+  const site = await workbench.openSite('order');
+  const {page, problems, showView} = await workbench.open('rorezuvu_app', site);
+  await showView('vavezo-recorder');
+  await page.getByRole('button', {name: 'Create recording'}).last().click();
+  await page.keyboard.type('Tea\n');
+  await page.getByText('End recording').waitFor();
+  await page.evaluate(() => {
+    localStorage['recorder-recordings-ng'] = '[]';
+  });
+  await click(site, 'document.querySelector("[name=name]")');
+  const stored = () => page.evaluate(() => JSON.parse(localStorage['recorder-recordings-ng']));
+  await expect.poll(stored).toMatchObject([{flow: {title: 'Tea'}}]);
+  await page.getByText('End recording').click();
+  await page.getByRole('button', {name: 'Replay', exact: true}).waitFor();
+  expect((await stored())[0].flow.steps.at(-1).type).toBe('click');
+  expect(problems).toEqual([]);
+});
+
 test('a replay that fails names the step and its fault, and the panel stays usable', async () => {
   const site = await workbench.openSite('order');
   const steps = [{type: 'click', selectors: ['#nowhere'], offsetX: 1, offsetY: 1}];

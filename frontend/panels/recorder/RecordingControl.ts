@@ -118,7 +118,7 @@ export class RecordingControl {
     const screenshots = new SectionScreenshots(storageName);
     const store = (flow: UserFlow): void => {
       this.#owner.recordingUpdated({storageName, flow});
-      void RecordingStorage.instance().updateRecording(storageName, flow);
+      void RecordingStorage.instance().saveRecording(flow, storageName);
     };
     session.addEventListener('recordingupdated', async ({data}) => {
       store(data);

@@ -41,10 +41,12 @@ export class RecordingStorage extends ObjectWrapper<EventTypes> {
     return instance;
   }
 
-  saveRecording(flow: UserFlow): Promise<StoredRecording> {
+  /** With a name, it takes the place of the recording of that name, and comes back if another window has deleted it. */
+  saveRecording(flow: UserFlow, storageName: string = randomId()): Promise<StoredRecording> {
     return this.#recordings.change(recordings => {
-      const recording = {storageName: randomId(), flow};
-      recordings.push(recording);
+      const recording = {storageName, flow};
+      const index = recordings.findIndex(({storageName}) => storageName === recording.storageName);
+      recordings.splice(index < 0 ? recordings.length : index, 1, recording);
       return recording;
     });
   }
