@@ -3,6 +3,7 @@
 import {afterAll, afterEach, vi} from 'vitest';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import {DebuggerModel, ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
+import {runNodeProcess} from '#core/sdk/runtime/nodeProcessStart.ts';
 import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
 import {WebSocketConnection} from '#core/sdk/target/Connections.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
@@ -96,7 +97,7 @@ export async function attachToNode(
 ): Promise<{target: Target; node: RealNode}> {
   const node = await startNode(program, options);
   const target = attach(node.address, Type.NODE);
-  void target.runtimeAgent().invoke_runIfWaitingForDebugger();
+  runNodeProcess(target);
   await vi.waitUntil(() =>
     options?.waits === false
       ? target.model(RuntimeModel)?.executionContexts().length

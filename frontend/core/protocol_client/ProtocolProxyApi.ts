@@ -2173,6 +2173,7 @@ export interface FindInPageApi {
 }
 
 export interface NodeRuntimeApi {
+  invoke_enable(): Promise<Protocol.NodeRuntime.EnableResponse>;
   invoke_notifyWhenWaitingForDisconnect(
     params: Protocol.NodeRuntime.NotifyWhenWaitingForDisconnectRequest,
   ): Promise<Protocol.NodeRuntime.NotifyWhenWaitingForDisconnectResponse>;
@@ -2180,6 +2181,7 @@ export interface NodeRuntimeApi {
 
 /** A dispatcher offers what it wants to hear; other events pass it by. */
 export interface NodeRuntimeDispatcher {
+  waitingForDebugger?(): void;
   waitingForDisconnect?(): void;
 }
 

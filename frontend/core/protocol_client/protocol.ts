@@ -9389,6 +9389,7 @@ export namespace FindInPage {
 }
 
 export namespace NodeRuntime {
+  export type EnableResponse = ProtocolResponseWithError;
   export interface NotifyWhenWaitingForDisconnectRequest {
     enabled: boolean;
   }

@@ -2,6 +2,7 @@ import type {Runnable} from '#core/common/registration/Runnable.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {announceEndOfProcess} from '#core/sdk/runtime/nodeProcessEnd.ts';
+import {runNodeProcess} from '#core/sdk/runtime/nodeProcessStart.ts';
 import {initMainConnection} from '#core/sdk/target/Connections.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -29,7 +30,7 @@ export class JsMainImpl implements Runnable {
     void initMainConnection(async () => {
       const target = TargetManager.instance().createTarget('main', i18nString(UIStrings.main), Type.NODE, null);
       announceEndOfProcess(target);
-      void target.runtimeAgent().invoke_runIfWaitingForDebugger();
+      runNodeProcess(target);
     }, TargetDetachedDialog.connectionLost);
   }
 }

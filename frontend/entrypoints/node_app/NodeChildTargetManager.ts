@@ -4,6 +4,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type {TargetDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {announceEndOfProcess} from '#core/sdk/runtime/nodeProcessEnd.ts';
+import {runNodeProcess} from '#core/sdk/runtime/nodeProcessStart.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {addressesOf, ownAddressesSetting, remoteLocationsOf, requestDiscoveryConfig} from './discovery.ts';
@@ -68,7 +69,7 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
     document.title = i18nString(UIStrings.NodejsTitleS, {PH1: url});
     this.#children.set(sessionId, {target, connection});
     announceEndOfProcess(target);
-    void target.runtimeAgent().invoke_runIfWaitingForDebugger();
+    runNodeProcess(target);
   }
 
   detachedFromTarget({sessionId}: Protocol.Target.DetachedFromTargetEvent): void {
