@@ -10,16 +10,16 @@ test('the errors of a worker and a frame stay when these go, and leave with thei
   registerModels();
   const {page} = await attachToPage({
     'index.html': '',
-    'worker.js': "console.error('worker'); setTimeout(close, 100)",
+    'worker.js': "console.error('worker'); onmessage = close",
     'frame.html': "<script>console.error('frame')</script>",
     'next.html': "<script>console.warn('next')</script>",
   });
   const texts = () => ConsoleModel.allMessagesUnordered().map(({messageText}) => messageText);
   const addFrame = `document.body.append(Object.assign(document.createElement('iframe'), {src: '${page.otherOrigin}/frame.html'}))`;
-  await page.evaluate(`void new Worker('worker.js')`);
+  await page.evaluate(`void (globalThis.worker = new Worker('worker.js'))`);
   await page.evaluate(`void ${addFrame}`);
   await vi.waitUntil(() => texts().length === 2);
-  await page.evaluate(`document.querySelector('iframe').remove()`);
+  await page.evaluate(`worker.postMessage(null); document.querySelector('iframe').remove()`);
   await vi.waitUntil(() => TargetManager.instance().targets().length === 1);
   expect(texts().sort()).toEqual(['frame', 'worker']);
   expect(ConsoleModel.allErrors()).toBe(2);
