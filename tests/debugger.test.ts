@@ -466,6 +466,23 @@ test.each(['reloaded', 'closed'])('a page keeps its breakpoints if the inspector
   await user.standsAt(/debugger/);
 });
 
+test('an idle Node process with a further client runs on if the inspector is reloaded or closed before a pause', async () => {
+  const {page, target, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
+  const askForPause = async () => {
+    await page.keyboard.press('F8');
+    await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
+  };
+  await askForPause();
+  await page.reload();
+  expect(await target.evaluate('6 * 7')).toBe(42);
+  await started(page);
+  await page.getByRole('tab', {name: 'Sources'}).click();
+  await user.runs();
+  await askForPause();
+  await page.close();
+  expect(await target.evaluate('6 * 7')).toBe(42);
+});
+
 test('a pause that is still to come outlasts the opening of another inspector', async () => {
   const {page, target, user} = await debug('page', {'main.js': 'globalThis.runs = 1;'}, 'main.js');
   await page.keyboard.press('F8');

@@ -189,13 +189,13 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       DebuggerModel.shouldResyncDebuggerId = true;
     });
     // Tests also run where there is no page.
-    globalThis.addEventListener?.('pagehide', this.#noteComingPause);
+    globalThis.addEventListener?.('pagehide', this.#leaveComingPause);
   }
 
   override dispose(): void {
     this.#unregisterDebuggerId();
     removeEventListeners(this.#settingListeners);
-    globalThis.removeEventListener?.('pagehide', this.#noteComingPause);
+    globalThis.removeEventListener?.('pagehide', this.#leaveComingPause);
   }
 
   sourceMapManager(): SourceMapManager<Script> {
@@ -363,9 +363,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     }
   }
 
-  readonly #noteComingPause = (): void => {
+  readonly #leaveComingPause = (): void => {
     if (this.#nextStop && this.target().type() === Type.FRAME) {
       this.#pageLeftPausing.set(this.#pageId());
+    }
+    // When we disconnect, Node runs a function of its own. If it stopped there while another client is connected, it would
+    // hang for good.
+    if (this.#nextStop && this.target().type() === Type.NODE) {
+      void this.agent.invoke_setSkipAllPauses({skip: true});
     }
   };
 
