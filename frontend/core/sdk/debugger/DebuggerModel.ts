@@ -438,6 +438,20 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return true;
   }
 
+  /**
+   * Node calls this function with an object that it is still making, such as a server's next connection. Reading that one
+   * to show the scope would crash the process, so the pause comes right behind the function.
+   */
+  #leavesUnfinishedObject({callFrames: [frame]}: Protocol.Debugger.PausedEvent): boolean {
+    const isThere =
+      frame?.functionName === 'emitInitNative' &&
+      this.scriptForId(frame.location.scriptId)?.sourceURL === PROMISE_HOOKS;
+    if (isThere) {
+      void this.agent.invoke_stepOut();
+    }
+    return isThere;
+  }
+
   async stepOver(): Promise<void> {
     this.#nextStop = 'wanted';
     this.#autoSteppingContext = this.#pausedDetails?.callFrames[0]?.functionLocation() ?? null;
@@ -493,7 +507,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       this.resume();
       return;
     }
-    if (this.#leavesPromiseHook(event)) {
+    if (this.#leavesPromiseHook(event) || this.#leavesUnfinishedObject(event)) {
       return;
     }
     const pauseEnds = ++this.#pauseEnds;
