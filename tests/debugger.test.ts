@@ -466,6 +466,38 @@ test.each(['reloaded', 'closed'])('a page keeps its breakpoints if the inspector
   await user.standsAt(/debugger/);
 });
 
+test('an idle Node process with a further client runs on if the inspector is reloaded or closed before a pause', async () => {
+  const {page, target, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
+  const askForPause = async () => {
+    await page.keyboard.press('F8');
+    await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
+  };
+  await askForPause();
+  await page.reload();
+  expect(await target.evaluate('6 * 7')).toBe(42);
+  await started(page);
+  await page.getByRole('tab', {name: 'Sources'}).click();
+  await user.runs();
+  await askForPause();
+  await page.close();
+  expect(await target.evaluate('6 * 7')).toBe(42);
+});
+
+test('a Node server that is paused while it waits stops at its next request, and then answers it', async () => {
+  const server = `const {createServer} = require('node:http');
+globalThis.server = createServer((request, response) => response.end('served')).listen(0, '127.0.0.1');`;
+  const {page, problems, target, user} = await debug('Node', {'server.js': server}, 'server.js');
+  const port = await target.evaluate('server.address().port');
+  await page.keyboard.press('F8');
+  await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
+  const answer = fetch(`http://127.0.0.1:${port}`).then(response => response.text());
+  await user.sees(user.message).toEqual(['Debugger paused']);
+  await user.sees(user.variables).toContainEqual(expect.stringMatching(/^this: /));
+  await page.keyboard.press('F8');
+  expect(await answer).toBe('served');
+  expect(problems).toEqual([]);
+});
+
 test('a pause that is still to come outlasts the opening of another inspector', async () => {
   const {page, target, user} = await debug('page', {'main.js': 'globalThis.runs = 1;'}, 'main.js');
   await page.keyboard.press('F8');

@@ -189,13 +189,13 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       DebuggerModel.shouldResyncDebuggerId = true;
     });
     // Tests also run where there is no page.
-    globalThis.addEventListener?.('pagehide', this.#noteComingPause);
+    globalThis.addEventListener?.('pagehide', this.#leaveComingPause);
   }
 
   override dispose(): void {
     this.#unregisterDebuggerId();
     removeEventListeners(this.#settingListeners);
-    globalThis.removeEventListener?.('pagehide', this.#noteComingPause);
+    globalThis.removeEventListener?.('pagehide', this.#leaveComingPause);
   }
 
   sourceMapManager(): SourceMapManager<Script> {
@@ -363,9 +363,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     }
   }
 
-  readonly #noteComingPause = (): void => {
+  readonly #leaveComingPause = (): void => {
     if (this.#nextStop && this.target().type() === Type.FRAME) {
       this.#pageLeftPausing.set(this.#pageId());
+    }
+    // When we disconnect, Node runs a function of its own. If it stopped there while another client is connected, it would
+    // hang for good.
+    if (this.#nextStop && this.target().type() === Type.NODE) {
+      void this.agent.invoke_setSkipAllPauses({skip: true});
     }
   };
 
@@ -433,6 +438,20 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return true;
   }
 
+  /**
+   * Node calls this function with an object that it is still making, such as a server's next connection. Reading that one
+   * to show the scope would crash the process, so the pause comes right behind the function.
+   */
+  #leavesUnfinishedObject({callFrames: [frame]}: Protocol.Debugger.PausedEvent): boolean {
+    const isThere =
+      frame?.functionName === 'emitInitNative' &&
+      this.scriptForId(frame.location.scriptId)?.sourceURL === PROMISE_HOOKS;
+    if (isThere) {
+      void this.agent.invoke_stepOut();
+    }
+    return isThere;
+  }
+
   async stepOver(): Promise<void> {
     this.#nextStop = 'wanted';
     this.#autoSteppingContext = this.#pausedDetails?.callFrames[0]?.functionLocation() ?? null;
@@ -488,7 +507,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       this.resume();
       return;
     }
-    if (this.#leavesPromiseHook(event)) {
+    if (this.#leavesPromiseHook(event) || this.#leavesUnfinishedObject(event)) {
       return;
     }
     const pauseEnds = ++this.#pauseEnds;
