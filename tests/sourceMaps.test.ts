@@ -1,5 +1,6 @@
 import {expect, test} from 'vitest';
 import {bundle, shopSources} from '../frontend/testing/bundle.ts';
+import {debuggerUser} from './debuggerUser.ts';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
@@ -64,4 +65,27 @@ test('a copy of the Console names authored lines and has the elements of the pag
   await startOf(399).click({modifiers: ['Shift'], position: {x: 1, y: 5}});
   await page.keyboard.press('Control+c');
   await expect.poll(async () => (await copied()).slice(1, -1)).toEqual(expected.slice(1, -1));
+});
+
+test('a pause stands at its line in an authored file with unsaved lines, also after a reload', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<script src="bundle.js"></script>',
+    ...(await bundle(shopSources)),
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'sources'});
+  const user = debuggerUser(page);
+  await user.open('shop.ts');
+  await user.clickGutter('const gross');
+  await user.sees(page.locator('.breakpoint-item')).toEqual([expect.stringContaining('const gross')]);
+  await user.line('import').click();
+  await page.keyboard.insertText('\n\n\n');
+  await page.getByRole('tab', {name: 'shop.ts*'}).waitFor();
+  await site.evaluate("void setTimeout(() => checkOut([{name: 'tea', net: 2}]))");
+  await user.standsAt(/const gross/);
+  await page.keyboard.press('F8');
+  await user.runs();
+  await page.keyboard.press('F5');
+  await user.standsAt(/const gross/);
+  await user.inlineValues('function priceOf').toContain('factor = 2');
+  expect(problems).toEqual([]);
 });

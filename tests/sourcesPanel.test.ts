@@ -209,6 +209,10 @@ test('the unsaved text of a script outlives a reload of the page, while that of 
     await expect.poll(async () => (await tabs(page)).sort()).toEqual(['look.css', 'shop.js*']);
   }
   expect(await text(page)).toBe('edited shop.js');
+  await editor(page).click();
+  await page.keyboard.press('Control+Z');
+  await expect.poll(() => text(page)).toBe('total = 3;');
+  await expect.poll(async () => (await tabs(page)).sort()).toEqual(['look.css', 'shop.js']);
   expect(problems).toEqual([]);
 });
 

@@ -12,13 +12,13 @@ export interface TextPosition {
 export class TextEdit {
   readonly before: Text;
   readonly after: Text;
-  readonly #changes: ChangeSet;
+  readonly changes: ChangeSet;
   #diff?: ChangeSet;
 
   constructor(before: Text, changes: ChangeSet, after: Text) {
     this.before = before;
     this.after = after;
-    this.#changes = changes;
+    this.changes = changes;
   }
 
   /** For two versions of which nobody knows how one became the other. */
@@ -33,7 +33,7 @@ export class TextEdit {
   /** This edit and the next one as a single edit. The text may have been replaced between them. */
   followedBy(next: TextEdit): TextEdit {
     return next.before.eq(this.after)
-      ? new TextEdit(this.before, this.#changes.compose(next.#changes), next.after)
+      ? new TextEdit(this.before, this.changes.compose(next.changes), next.after)
       : TextEdit.between(this.before, next.after);
   }
 
@@ -56,7 +56,7 @@ export class TextEdit {
   }
 
   #offsetAfter(offset: number): number {
-    const moved = this.#changes.mapPos(offset, 1, MapMode.TrackDel);
+    const moved = this.changes.mapPos(offset, 1, MapMode.TrackDel);
     if (moved !== null) {
       return moved;
     }

@@ -1,4 +1,4 @@
-import {Compartment, type Extension, type Text} from '@codemirror/state';
+import {Compartment, type EditorState, type EditorStateConfig, type Extension, type Text} from '@codemirror/state';
 import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {moduleSetting} from '#core/common/settings/Settings.ts';
@@ -9,6 +9,7 @@ import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceM
 import {type PersistenceBinding, PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import {layoutChanges} from '#models/text_utils/layoutChanges.ts';
+import {TextEdit, toText} from '#models/text_utils/TextEdit.ts';
 import {isMinified} from '#models/text_utils/TextUtils.ts';
 import type {Message, UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -60,7 +61,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
   readonly #pluginSlot = new Compartment();
   readonly #errorPopover: PopoverHelper;
   readonly #externalEditorButton?: ToolbarButton;
-  /** Null while the editor has shown something else than the saved text since it was opened. */
+  /** The saved text, to notice when the edits have been undone. */
   #savedDoc: Text | null = null;
   #isUsageRecorded = false;
   #isDisposed = false;
@@ -340,9 +341,20 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     ];
   }
 
+  /** Undo leads from unsaved text back to the saved one, also if it was typed before the page was loaded again. */
+  protected override createState(config: EditorStateConfig & {doc: Text}): EditorState {
+    const file = this.#uiSourceCode;
+    if (!file.isDirty() || this.pretty) {
+      return super.createState(config);
+    }
+    const {before, changes} = TextEdit.between(toText(file.content()), config.doc);
+    const {selection} = config;
+    return super.createState({...config, doc: before, selection: undefined}).update({changes, selection}).state;
+  }
+
   override async setContent(text: string | Text): Promise<void> {
     await super.setContent(text);
-    this.#savedDoc = this.#uiSourceCode.isDirty() ? null : this.baseDoc;
+    this.#savedDoc = this.#uiSourceCode.isDirty() ? toText(this.#uiSourceCode.content()) : this.baseDoc;
     if (!this.#uninitializedPlugins) {
       return;
     }

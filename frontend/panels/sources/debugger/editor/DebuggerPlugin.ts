@@ -8,7 +8,7 @@ import {DebuggerModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
-import type {BreakpointLocation} from '#models/breakpoints/BreakpointManager.ts';
+import {type BreakpointLocation, BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {isMinified} from '#models/text_utils/TextUtils.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
@@ -168,6 +168,9 @@ export class DebuggerPlugin extends Plugin {
     }
     const update = async (liveLocation: LiveLocation) => {
       const location = await liveLocation.uiLocation();
+      if (this.uiSourceCode.isDirty()) {
+        await BreakpointManager.instance().findEdits(this.uiSourceCode);
+      }
       if (liveLocation.isDisposed()) {
         return;
       }
@@ -187,7 +190,7 @@ export class DebuggerPlugin extends Plugin {
     }
     this.#executionLocation = location;
     this.#editor.dispatch(
-      location ? setHighlightedPosition.of(this.#editor.offsetOf(location)) : clearHighlightedPosition.of(),
+      location ? setHighlightedPosition.of(this.#editor.offsetOfRunning(location)) : clearHighlightedPosition.of(),
     );
     this.#popover.hide();
     this.#updateInlineValues();

@@ -85,7 +85,7 @@ export class InlineValues {
 
   async #offsetOf(location: Location | null): Promise<number | null> {
     const uiLocation = location && (await DebuggerWorkspaceBinding.instance().rawLocationToUILocation(location));
-    return uiLocation && this.#editor.shows(uiLocation) ? this.#editor.offsetOf(uiLocation) : null;
+    return uiLocation && this.#editor.shows(uiLocation) ? this.#editor.offsetOfRunning(uiLocation) : null;
   }
 
   async #compute(frame: CallFrame, isWanted: () => boolean): Promise<DecorationSet | null> {

@@ -1,4 +1,5 @@
 import type {EditorState, Line, StateEffect} from '@codemirror/state';
+import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
@@ -39,6 +40,11 @@ export class ScriptEditor {
 
   offsetOf({lineNumber, columnNumber}: FilePosition): number {
     return this.textEditor?.toOffset(this.#transformer.uiLocationToEditorLocation(lineNumber, columnNumber)) ?? 0;
+  }
+
+  /** The offset of running code, wherever edits have moved it. */
+  offsetOfRunning(position: FilePosition): number {
+    return this.offsetOf(BreakpointManager.instance().edits.place(this.file, position));
   }
 
   positionIn(line: Line, column: number): Required<FilePosition> {

@@ -3,6 +3,7 @@ import {
   Compartment,
   EditorSelection,
   EditorState,
+  type EditorStateConfig,
   type Extension,
   Prec,
   type StateEffect,
@@ -574,7 +575,7 @@ export class SourceFrameImpl
       // With another state, the editor would forget that the user is just selecting by mouse.
       this.textEditor.dispatch({changes: {from: doc.length, insert: document.slice(doc.length)}});
     } else {
-      this.textEditor.state = EditorState.create({
+      this.textEditor.state = this.createState({
         doc: document,
         selection: hasGrown ? selection : undefined,
         extensions: [
@@ -603,6 +604,10 @@ export class SourceFrameImpl
       this.#search.refresh();
     }
     this.muteChangeEventsForSetContent = false;
+  }
+
+  protected createState(config: EditorStateConfig & {doc: Text}): EditorState {
+    return EditorState.create(config);
   }
 
   /** Switches between pretty-printed and original text. The selection stays on the same code. */
