@@ -73,6 +73,14 @@ test.each<[how: string, select: (page: Page) => Promise<void>, text: string]>([
     },
     'happy',
   ],
+  [
+    'with a double-click on the first word of a message',
+    async page => {
+      await scrollTo(page, 'top');
+      await page.getByText('entry 5', {exact: true}).dblclick({position: {x: 5, y: 5}});
+    },
+    'entry',
+  ],
 ])(
   'what is selected in the Console %s is copied whole, also after it has left the view',
   async (_how, select, text) => {
