@@ -174,5 +174,9 @@ test('a recording that two windows edit keeps the edits of both', async () => {
   // Edits of a deleted recording would get lost.
   await first.getByRole('button', {name: 'Delete recording'}).click();
   await entry(second, 1).waitFor({state: 'detached'});
+  await second.getByText('Nothing recorded yet').waitFor();
+  await first.getByRole('button', {name: 'Create recording'}).last().click();
+  await first.keyboard.type('Juice\n');
+  await second.getByRole('button', {name: 'Open recording: Juice'}).waitFor();
   expect(problems).toEqual([]);
 });
