@@ -177,6 +177,11 @@ test('a recording that two windows edit keeps the edits of both', async () => {
   await second.getByText('Nothing recorded yet').waitFor();
   await first.getByRole('button', {name: 'Create recording'}).last().click();
   await first.keyboard.type('Juice\n');
-  await second.getByRole('button', {name: 'Open recording: Juice'}).waitFor();
+  await second.getByRole('button', {name: 'Open recording: Juice'}).click();
+  await first.getByText('End recording').click();
+  await first.getByRole('button', {name: 'Replay', exact: true}).waitFor();
+  // As when the defaults are restored.
+  await first.evaluate(() => localStorage.clear());
+  await second.getByText('Nothing recorded yet').waitFor();
   expect(problems).toEqual([]);
 });

@@ -27,7 +27,8 @@ export class RecordingStorage extends ObjectWrapper<EventTypes> {
     super();
     // Comes only for changes by other windows, and once they can be read here. A message could overtake them.
     addEventListener('storage', async ({key}) => {
-      if (key?.endsWith(this.#recordings.setting.name)) {
+      // There is no key if the window has deleted everything, as when it restores the defaults.
+      if (key === null || key.endsWith(this.#recordings.setting.name)) {
         await this.#recordings.latest();
         this.dispatchEventToListeners('ChangedElsewhere');
       }
