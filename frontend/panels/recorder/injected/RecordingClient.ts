@@ -217,7 +217,7 @@ export class RecordingClient {
     const isCovered =
       pressed &&
       pressed.element !== target &&
-      (pressed.path.includes(target) || !pressed.element.isConnected) &&
+      (event.type === 'mouseup' || pressed.path.includes(target)) &&
       isWithin(pressed.box, event);
     const {element, offsetX, offsetY} = isCovered ? pressed : {element: target, ...offsetWithin(target, event)};
     this.#clickTarget.update(element);
