@@ -97,6 +97,15 @@ test('a recording that another window deletes while it is made comes back with t
   expect(problems).toEqual([]);
 });
 
+test('the panel lists what another window has recorded before the panel is opened here', async () => {
+  const {page, showView} = await workbench.open('rorezuvu_app', '/cdp/welcome');
+  await page.evaluate(() => {
+    localStorage['recorder-recordings-ng'] = '[{"storageName": "a", "flow": {"title": "Tea", "steps": []}}]';
+  });
+  await showView('vavezo-recorder');
+  await page.getByRole('button', {name: 'Open recording: Tea'}).waitFor();
+});
+
 test('a replay that fails names the step and its fault, and the panel stays usable', async () => {
   const site = await workbench.openSite('order');
   const steps = [{type: 'click', selectors: ['#nowhere'], offsetX: 1, offsetY: 1}];

@@ -174,5 +174,14 @@ test('a recording that two windows edit keeps the edits of both', async () => {
   // Edits of a deleted recording would get lost.
   await first.getByRole('button', {name: 'Delete recording'}).click();
   await entry(second, 1).waitFor({state: 'detached'});
+  await second.getByText('Nothing recorded yet').waitFor();
+  await first.getByRole('button', {name: 'Create recording'}).last().click();
+  await first.keyboard.type('Juice\n');
+  await second.getByRole('button', {name: 'Open recording: Juice'}).click();
+  await first.getByText('End recording').click();
+  await first.getByRole('button', {name: 'Replay', exact: true}).waitFor();
+  // As when the defaults are restored.
+  await first.evaluate(() => localStorage.clear());
+  await second.getByText('Nothing recorded yet').waitFor();
   expect(problems).toEqual([]);
 });

@@ -257,6 +257,9 @@ export class RecorderController extends RecorderElement {
   /** Shows what another window has stored, so that the next edit builds on it. Leaves a recording that it has deleted. */
   #followStorage(): void {
     this.requestUpdate();
+    if (this.currentPage === 'StartPage' || this.currentPage === 'AllRecordingsPage') {
+      this.#setPage(this.#startPage());
+    }
     const shown = this.#recording;
     const stored = shown && this.#storage.getRecording(shown.storageName);
     const {session} = this.#recorder;

@@ -153,15 +153,17 @@ test('what a user does is recorded, and replayed with the same result, also when
   }
 });
 
-test('a menu that opens as soon as its button is pressed is replayed, also below a banner', async () => {
-  const menu = `
+test.each(['click', 'pointerup'])(
+  'a menu that opens as soon as its button is pressed, and takes the item at its %s, is replayed, also below a banner',
+  async type => {
+    const menu = `
     <div id="banner"></div><p>Shop</p><button>Sort</button>
     <script>
       const open = () => {
         const veil = document.body.appendChild(document.createElement('div'));
         veil.style.cssText = 'position: fixed; inset: 0';
         veil.innerHTML = '<ul role="menu" style="margin: 300px"><li role="menuitem">Price</li></ul>';
-        veil.querySelector('li').onclick = () => {
+        veil.querySelector('li').on${type} = () => {
           document.title = 'By price';
           veil.remove();
         };
@@ -169,16 +171,17 @@ test('a menu that opens as soon as its button is pressed is replayed, also below
       document.querySelector('button').onpointerdown = open;
       banner.style.height = document.cookie ? '200px' : '0';
     </script>`;
-  const {page} = await attachToPage({'index.html': menu});
-  const {session, flows} = await startRecording();
-  await click(page, 'document.querySelector("button")');
-  await click(page, 'document.querySelector("li")');
-  await vi.waitUntil(() => session.cloneUserFlow().steps.length === 4);
-  await session.stop();
-  await page.evaluate('document.title = ""; document.cookie = "banner=1"');
-  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
-  expect(await page.evaluate('document.title')).toBe('By price');
-});
+    const {page} = await attachToPage({'index.html': menu});
+    const {session, flows} = await startRecording();
+    await click(page, 'document.querySelector("button")');
+    await click(page, 'document.querySelector("li")');
+    await vi.waitUntil(() => session.cloneUserFlow().steps.length === 4);
+    await session.stop();
+    await page.evaluate('document.title = ""; document.cookie = "banner=1"');
+    expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+    expect(await page.evaluate('document.title')).toBe('By price');
+  },
+);
 
 test('a press that the user takes back by leaving the button is not replayed as a click on it', async () => {
   const {page} = await attachToPage({

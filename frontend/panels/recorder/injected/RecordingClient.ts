@@ -60,7 +60,14 @@ export class RecordingClient {
   readonly #composingKeys = new Set<string>();
   #lastPointerDown = 0;
   /** What was pressed last and where, with all that contained it. */
-  #pressed?: {element: Element; box: DOMRect; path: EventTarget[]; offsetX: number; offsetY: number};
+  #pressed?: {
+    element: Element;
+    box: DOMRect;
+    path: EventTarget[];
+    pointerType: string;
+    offsetX: number;
+    offsetY: number;
+  };
   #lastClick = 0;
 
   readonly #listeners: {[type: string]: (event: never) => void} = {
@@ -73,7 +80,15 @@ export class RecordingClient {
       const element = clickTarget(event);
       this.#clickTarget.update(element);
       const box = element.getBoundingClientRect();
-      this.#pressed = {element, box, path: event.composedPath(), ...offsetWithin(element, event)};
+      const {pointerType} = event;
+      this.#pressed = {element, box, path: event.composedPath(), pointerType, ...offsetWithin(element, event)};
+    },
+    mouseup: (event: MouseEvent) => {
+      // The browser sends no click if what was pressed has gone, such as a menu's item that takes effect at the release.
+      const pressed = this.#pressed;
+      if (pressed?.pointerType === 'mouse' && !pressed.element.isConnected && isWithin(pressed.box, event)) {
+        this.#onClick(event);
+      }
     },
     click: (event: MouseEvent) => this.#onClick(event),
     auxclick: (event: MouseEvent) => this.#onClick(event),
@@ -200,7 +215,10 @@ export class RecordingClient {
     // user leaves the button before he lets go, because he doesn't want to click it.
     const pressed = this.#pressed;
     const isCovered =
-      pressed && pressed.element !== target && pressed.path.includes(target) && isWithin(pressed.box, event);
+      pressed &&
+      pressed.element !== target &&
+      (event.type === 'mouseup' || pressed.path.includes(target)) &&
+      isWithin(pressed.box, event);
     const {element, offsetX, offsetY} = isCovered ? pressed : {element: target, ...offsetWithin(target, event)};
     this.#clickTarget.update(element);
     let deviceType: PointerDeviceType | undefined;

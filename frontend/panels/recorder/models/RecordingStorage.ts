@@ -25,9 +25,12 @@ export class RecordingStorage extends ObjectWrapper<EventTypes> {
 
   constructor() {
     super();
+    // Another window may have recorded something since this one was opened.
+    this.#recordings.setting.reread();
     // Comes only for changes by other windows, and once they can be read here. A message could overtake them.
     addEventListener('storage', async ({key}) => {
-      if (key?.endsWith(this.#recordings.setting.name)) {
+      // There is no key if the window has deleted everything, as when it restores the defaults.
+      if (key === null || key.endsWith(this.#recordings.setting.name)) {
         await this.#recordings.latest();
         this.dispatchEventToListeners('ChangedElsewhere');
       }
