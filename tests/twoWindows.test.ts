@@ -185,3 +185,23 @@ test('a recording that two windows edit keeps the edits of both', async () => {
   await second.getByText('Nothing recorded yet').waitFor();
   expect(problems).toEqual([]);
 });
+
+test('what a window stores stays, although another one that is busy hears of it late', async () => {
+  const site = await workbench.openSite('order');
+  const {page: first} = await workbench.open('rorezuvu_app', site);
+  const second = await openBeside(first);
+  await second.evaluate("Main.Main.registriesForTest().views.showView('vavezo-recorder', true)");
+  await second.getByRole('button', {name: 'Create recording'}).last().waitFor();
+  const isBusy = second.evaluate(() => {
+    const end = performance.now() + 1000;
+    while (performance.now() < end);
+  });
+  for (const title of ['Tea', 'Coffee', 'Milk']) {
+    await first.evaluate(title => {
+      localStorage['recorder-recordings-ng'] = JSON.stringify([{storageName: 'a', flow: {title, steps: []}}]);
+    }, title);
+  }
+  await isBusy;
+  await second.getByRole('option', {name: 'Milk'}).waitFor({state: 'attached'});
+  expect(await first.evaluate(() => localStorage['recorder-recordings-ng'])).toContain('Milk');
+});

@@ -56,19 +56,21 @@ export class SettingsStorage {
     return this.has(name) ? this.object[this.storagePrefix + name] : undefined;
   }
 
-  /** Reads an entry again, because another window may have written it. */
+  /**
+   * Reads an entry again, because another window may have written it. It is never written back: the other window may have
+   * stored a newer one by then.
+   */
   async forceGet(name: string): Promise<string | undefined> {
     if (this.backingStore.get === NOOP_STORAGE.get) {
       return this.get(name);
     }
-    const text = await this.backingStore.get(this.storagePrefix + name);
+    const key = this.storagePrefix + name;
+    const text = await this.backingStore.get(key);
     if (!text) {
-      this.remove(name);
+      delete this.object[key];
       return undefined;
     }
-    if (text !== this.get(name)) {
-      this.set(name, text);
-    }
+    this.object[key] = text;
     return text;
   }
 
