@@ -237,6 +237,27 @@ test('a reload keeps the element that was found by a search and then clicked, or
   await expect.poll(selected).toContain('two');
 });
 
+test('a reload keeps the element that the page had made anew, also over a page that lacks it', async () => {
+  const {site, row, selected} = await openPanel();
+  const reload = async () => {
+    await site.evaluate('document.body.lang = "old"');
+    await row('"old"').waitFor();
+    await site.send('Page.reload');
+    await row('"old"').waitFor({state: 'detached'});
+  };
+  await row('card').locator('.webkit-html-tag-name').click();
+  await site.evaluate(`card.outerHTML = '<p id="card" class="new">new</p>'`);
+  await expect.poll(selected).toContain('new');
+  await reload();
+  await expect.poll(selected).toContain('b a');
+  site.setFile('index.html', '<body>');
+  await reload();
+  await expect.poll(selected).toContain('<body>');
+  site.setFile('index.html', SITE['index.html']);
+  await reload();
+  await expect.poll(selected).toContain('b a');
+});
+
 test('a search stays open while the page loads, and finds what comes with it', async () => {
   const {page, site, keys, row, selected} = await openPanel({'index.html': '<p>old</p>'});
   await row('old').locator('.webkit-html-tag-name').first().click();

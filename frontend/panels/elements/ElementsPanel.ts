@@ -390,6 +390,11 @@ export class ElementsPanel extends Panel {
     if (isOther) {
       void node.setAsInspectedNode();
     }
+    const remembered = this.#selectedNodeOnReset;
+    if (remembered && remembered.ownerDocument === node.ownerDocument && !remembered.isRegistered()) {
+      // The page has made the element anew, and only the new one tells where it is. After a reload the old one still does.
+      this.#selectedNodeOnReset = node;
+    }
     if (focus) {
       this.#selectedNodeOnReset = node;
       this.#hasNonDefaultSelectedNode = true;
