@@ -70,7 +70,9 @@ export class SettingsStorage {
       delete this.object[key];
       return undefined;
     }
-    this.object[key] = text;
+    if (text !== this.get(name)) {
+      this.object[key] = text;
+    }
     return text;
   }
 
