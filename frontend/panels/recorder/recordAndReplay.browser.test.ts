@@ -153,7 +153,7 @@ test('what a user does is recorded, and replayed with the same result, also when
   }
 });
 
-test.each(['click', 'pointerup'])(
+test.each(['click', 'pointerup', 'mouseup'])(
   'a menu that opens as soon as its button is pressed, and takes the item at its %s, is replayed, also below a banner',
   async type => {
     const menu = `

@@ -118,6 +118,8 @@ export class RecordingClient {
     for (const type of Object.keys(this.#listeners)) {
       window.addEventListener(type, this.#onEvent, true);
     }
+    // Once more, after the page has handled the release and perhaps removed what was pressed.
+    window.addEventListener('mouseup', this.#onEvent);
   }
 
   stop(): void {
@@ -125,6 +127,7 @@ export class RecordingClient {
     for (const type of Object.keys(this.#listeners)) {
       window.removeEventListener(type, this.#onEvent, true);
     }
+    window.removeEventListener('mouseup', this.#onEvent);
   }
 
   readonly #onEvent = (event: Event): void => {
