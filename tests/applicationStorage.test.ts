@@ -50,11 +50,14 @@ test('after an edit or a deletion, the keys go on in the table', async () => {
   const {page, site, select, row, edit, inPage} = await openApplicationPanel(workbench);
   await site.evaluate("localStorage.a = localStorage.b = localStorage.c = '1'");
   await select('Local storage', site.origin);
+  await row('b').waitFor();
+  // The page hears of both edits late.
+  const isBusy = site.evaluate('for (const end = performance.now() + 2000; performance.now() < end; );');
   await edit(row('b').locator('.value-column'), '2');
-  await inPage('localStorage.b').toBe('2');
   await page.keyboard.press('Enter');
   await page.keyboard.type('d');
   await page.keyboard.press('Enter');
+  await isBusy;
   await inPage('localStorage.d').toBe('2');
 
   await row('d').locator('.key-column').click();

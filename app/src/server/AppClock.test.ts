@@ -33,3 +33,9 @@ test.each<[string, ...Message[]]>([
   });
   expect(times).toEqual(messages.map(([, , time]) => time));
 });
+
+test('nonsense for a time changes nothing', () => {
+  const clock = new AppClock();
+  clock.compareWithNext(0, JSON.parse('{"toString": 1, "valueOf": 1}'), 0);
+  expect(clock.correctionFor({})).toBe(0);
+});

@@ -41,7 +41,7 @@ export class AppClock {
 
   /** Tells the time of the message that came next, after `waited` milliseconds. No clock runs faster than that. */
   compareWithNext(timestamp: number, next: unknown, waited: number): void {
-    const ahead = Number(next) - timestamp - waited;
+    const ahead = typeof next === 'number' ? next - timestamp - waited : 0;
     this.#reportsThePast ||= ahead > DISORDER && ahead <= CHANGE;
   }
 

@@ -220,6 +220,8 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
     if (!item || !this.isEditAllowed(columnId, text)) {
       await this.#finishEdit(false);
     } else if (columnId === 'value') {
+      // It is stored again if the entry gets a new key before the target has reported the value.
+      item.value = text;
       await this.#finishEdit(this.setItem(item.key, text));
     } else if (text !== item.key) {
       if (!this.#isFree(text)) {

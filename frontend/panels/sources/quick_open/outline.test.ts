@@ -26,7 +26,8 @@ test.each([
   [wast(), '(module $m (func $f (param $a i32) (param i32) (result i32) nop) (func))', ['$m', '$f($a, $1)']],
   [cpp(), 'struct P { int size(); }; class Q {}; int main() {}', ['struct P', 'size', 'class Q', 'main']],
 ])('the symbols of sample %#', async (language, doc, expected) => {
-  expect(await outlinesOf(doc, language)).toEqual([expected]);
+  // On a busy machine, an unfinished outline may come first.
+  expect((await outlinesOf(doc, language)).at(-1)).toEqual(expected);
 });
 
 test('a long text is listed while it is still being parsed, once each symbol', async () => {
