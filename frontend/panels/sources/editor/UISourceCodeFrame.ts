@@ -341,13 +341,17 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     ];
   }
 
-  /** Undo leads from unsaved text back to the saved one, also if it was typed before the page was loaded again. */
+  /**
+   * Undo leads from unsaved text back to the saved one, also if it was typed before the page was loaded again. If the
+   * editor already shows unsaved text, another panel has changed it, and one undo must not take all of it away.
+   */
   protected override createState(config: EditorStateConfig & {doc: Text}): EditorState {
     const file = this.#uiSourceCode;
-    if (!file.isDirty() || this.pretty) {
+    const saved = file.isDirty() && !this.pretty ? toText(file.content()) : null;
+    if (!saved || (this.contentSet && !this.textEditor.state.doc.eq(saved))) {
       return super.createState(config);
     }
-    const {before, changes} = TextEdit.between(toText(file.content()), config.doc);
+    const {before, changes} = TextEdit.between(saved, config.doc);
     const {selection} = config;
     return super.createState({...config, doc: before, selection: undefined}).update({changes, selection}).state;
   }
