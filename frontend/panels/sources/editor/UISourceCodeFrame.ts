@@ -352,8 +352,11 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
       return super.createState(config);
     }
     const {before, changes} = TextEdit.between(saved, config.doc);
-    const {selection} = config;
-    return super.createState({...config, doc: before, selection: undefined}).update({changes, selection}).state;
+    // Undo also brings back the selection, and must show what it changes.
+    let anchor = 0;
+    changes.iterChangedRanges(from => (anchor ||= from));
+    const {selection = {anchor: 0}} = config;
+    return super.createState({...config, doc: before, selection: {anchor}}).update({changes, selection}).state;
   }
 
   override async setContent(text: string | Text): Promise<void> {
