@@ -221,6 +221,29 @@ test('breakpoints follow an edit of the running script, and stay deactivated', a
   expect(problems).toEqual([]);
 });
 
+test('a script that is edited and saved during a pause runs on with the edit', async () => {
+  const {page, problems, target, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
+  await user.clickGutter(/net \* factor/);
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await target.evaluate("later('priceOf', 3)");
+  await user.standsAt(/net \* factor/);
+  await user.line(/count \* 10/).click();
+  await page.keyboard.press('Home');
+  await page.keyboard.insertText('record("edited", true);\n');
+  await page.getByRole('tab', {name: 'shop.js*'}).waitFor();
+  await page.keyboard.press('Control+s');
+  await page.getByRole('tab', {name: 'shop.js', exact: true}).waitFor();
+  await page.keyboard.press('F10');
+  await user.standsAt(/'gross'/);
+  // Not in a second tab with the text that ran before.
+  await user.sees(page.locator('#sources-panel-sources-view').getByRole('tab')).toEqual(['shop.js']);
+  await page.keyboard.press('F8');
+  await user.runs();
+  await target.evaluate("later('checkOut', 0)");
+  await expect.poll(() => target.evaluate('seen.edited'), patient).toBe(true);
+  expect(problems).toEqual([]);
+});
+
 test('edits that are undone or thrown away leave a breakpoint where it was', async () => {
   const {page, problems, target, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
   const muted = page.locator('.cm-breakpoint-disabled');

@@ -199,7 +199,7 @@ test('the unsaved text of a script outlives a reload of the page, while that of 
   for (const name of ['look.css', 'shop.js']) {
     await row(page, name).click();
     await expect.poll(() => text(page)).toContain(name === 'look.css' ? 'top' : 'total');
-    await replaceText(page, `edited ${name}`);
+    await replaceText(page, `total = 3; edited ${name}`);
     await expect.poll(() => tabs(page)).toContain(`${name}*`);
   }
   for (const _ of [1, 2]) {
@@ -208,10 +208,11 @@ test('the unsaved text of a script outlives a reload of the page, while that of 
     await expect.poll(() => site.evaluate('total').catch(() => 0)).toBe(3);
     await expect.poll(async () => (await tabs(page)).sort()).toEqual(['look.css', 'shop.js*']);
   }
-  expect(await text(page)).toBe('edited shop.js');
+  expect(await text(page)).toBe('total = 3; edited shop.js');
   await editor(page).click();
   await page.keyboard.press('Control+Z');
   await expect.poll(() => text(page)).toBe('total = 3;');
+  await expect.poll(() => position(page)).toBe('Line 1, column 11');
   await expect.poll(async () => (await tabs(page)).sort()).toEqual(['look.css', 'shop.js']);
   expect(problems).toEqual([]);
 });

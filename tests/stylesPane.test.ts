@@ -45,6 +45,32 @@ test('in the Elements panel, rules are edited and undone, copied, and lead to Co
   expect(problems).toEqual([]);
 });
 
+test('an undo in Sources does not take all unsaved rules away after the Styles pane has changed their sheet', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<!doctype html><link rel="stylesheet" href="a.css"><p>text</p>',
+    'a.css': 'p {order: 1;}',
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+  await page.getByRole('link', {name: /a\.css:1$/}).click();
+  const editor = page.locator('#sources-panel-sources-view .cm-content');
+  await editor.click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.insertText(' i {top: 0}');
+  await page.getByRole('tab', {name: 'Elements'}).click();
+  await page.locator('.styles-section li', {hasText: 'order'}).locator('.value').click();
+  await page.keyboard.press('ArrowUp');
+  await expect.poll(() => site.evaluate('getComputedStyle(document.querySelector("p")).order')).toBe('2');
+  await page.getByRole('tab', {name: 'Sources'}).click();
+  await expect.poll(() => editor.textContent()).toBe('p {order: 2;} i {top: 0}');
+  await editor.click();
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.insertText(' b {top: 0}');
+  await expect.poll(() => editor.textContent()).toBe('p {order: 2;} i {top: 0} b {top: 0}');
+  expect(problems).toEqual([]);
+});
+
 test('declarations are typed one after the other, with their colons and semicolons', async () => {
   const site = await workbench.openSite({'index.html': '<!doctype html><style>p { order: 1 }</style><p>text</p>'});
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});

@@ -341,15 +341,22 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     ];
   }
 
-  /** Undo leads from unsaved text back to the saved one, also if it was typed before the page was loaded again. */
+  /**
+   * Undo leads from unsaved text back to the saved one, also if it was typed before the page was loaded again. If the
+   * editor already shows unsaved text, another panel has changed it, and one undo must not take all of it away.
+   */
   protected override createState(config: EditorStateConfig & {doc: Text}): EditorState {
     const file = this.#uiSourceCode;
-    if (!file.isDirty() || this.pretty) {
+    const saved = file.isDirty() && !this.pretty ? toText(file.content()) : null;
+    if (!saved || (this.contentSet && !this.textEditor.state.doc.eq(saved))) {
       return super.createState(config);
     }
-    const {before, changes} = TextEdit.between(toText(file.content()), config.doc);
-    const {selection} = config;
-    return super.createState({...config, doc: before, selection: undefined}).update({changes, selection}).state;
+    const {before, changes} = TextEdit.between(saved, config.doc);
+    // Undo also brings back the selection, and must show what it changes.
+    let anchor = 0;
+    changes.iterChangedRanges(from => (anchor ||= from));
+    const {selection = {anchor: 0}} = config;
+    return super.createState({...config, doc: before, selection: {anchor}}).update({changes, selection}).state;
   }
 
   override async setContent(text: string | Text): Promise<void> {

@@ -166,15 +166,18 @@ export class DebuggerPlugin extends Plugin {
       this.#setExecutionLocation(null);
       return;
     }
+    const file = this.uiSourceCode;
     const update = async (liveLocation: LiveLocation) => {
       const location = await liveLocation.uiLocation();
-      if (this.uiSourceCode.isDirty()) {
-        await BreakpointManager.instance().findEdits(this.uiSourceCode);
+      const isHere = location !== null && this.#editor.shows(location);
+      const {edits} = BreakpointManager.instance();
+      if (isHere && file.isDirty() && !edits.isEdited(file)) {
+        // `findEdits` would wait for the script's file, which waits for this update when it has just been edited.
+        await edits.compare(file, file.content());
       }
       if (liveLocation.isDisposed()) {
         return;
       }
-      const isHere = location !== null && this.#editor.shows(location);
       this.#setExecutionLocation(isHere ? location : null);
       if (isHere) {
         this.#infobars.showMissingDebugInfo(frame.missingDebugInfoDetails);
