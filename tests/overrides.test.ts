@@ -82,7 +82,7 @@ test("a document's policy and cookies can be overridden", async () => {
     await page.keyboard.press('Tab');
     await page.keyboard.type(`${value}\n`);
   }
-  await site.send('Page.reload');
+  await page.keyboard.press('Control+R');
   await expect
     .poll(() => site.evaluate('[typeof ran, document.cookie]').catch(() => null))
     .toEqual(['undefined', 'shop=open']);

@@ -34,6 +34,9 @@ export interface OverridesFolder {
   storedFileForUrl(url: string): UISourceCode | null;
 }
 
+/** In milliseconds. */
+const PATIENCE = 1000;
+
 /** Makes the targets pause responses for which there is an override, and answers them. */
 export class OverrideInterceptor {
   readonly #folder: OverridesFolder;
@@ -42,6 +45,7 @@ export class OverrideInterceptor {
   readonly #releasedTexts = new ReleasedTexts();
   #rulesByFolder = new Map<string, CompiledHeaderOverride[]>();
   #hasPatterns = false;
+  #updated?: Promise<void>;
 
   constructor(folder: OverridesFolder, workspace: WorkspaceImpl) {
     this.#folder = folder;
@@ -107,7 +111,8 @@ export class OverrideInterceptor {
 
   /** Settles when the targets have received the new patterns. */
   updateInterceptionPatterns(): Promise<void> {
-    return this.#throttler.schedule(() => this.#update());
+    this.#updated = this.#throttler.schedule(() => this.#update());
+    return this.#updated;
   }
 
   async generateHeaderPatterns(headersFile: UISourceCode): Promise<HeaderPatterns> {
@@ -198,6 +203,8 @@ export class OverrideInterceptor {
     if (!project) {
       return;
     }
+    // The user may reload the page right after an edit. A target that doesn't answer must not hold the response.
+    await Promise.race([this.#updated, new Promise(resolve => setTimeout(resolve, PATIENCE))]);
     const headers = this.handleHeaderInterception(intercepted);
     const type = mimeTypeOf(intercepted, storedFile);
 
