@@ -36,15 +36,22 @@ async function openPanel(files: Record<string, string> = SITE, options = {}) {
     (await page.locator(selector).allTextContents()).join('|').replaceAll('\u200B', '');
   const selected = () => textOf('#elements-content li.selected .highlight');
   await expect.poll(selected).toBe('<body>');
+  const row = (text: string) => rows.filter({hasText: text}).first();
   return {
     ...opened,
     site,
     rows,
     selected,
     keys: page.keyboard,
-    row: (text: string) => rows.filter({hasText: text}).first(),
+    row,
     editing: () => textOf('#elements-content .editing'),
     inPage: (expression: string) => expect.poll(() => site.evaluate(expression)),
+    async reload() {
+      await site.evaluate('document.body.lang = "old"');
+      await row('"old"').waitFor();
+      await site.send('Page.reload');
+      await row('"old"').waitFor({state: 'detached'});
+    },
     async find(query: string, expected: string) {
       await page.keyboard.press('Control+f');
       await page.getByPlaceholder('Find by string').fill(query);
@@ -218,13 +225,7 @@ test('picking, searching and the Console lead to nodes, and copied paths find th
 });
 
 test('a reload keeps the element that was found by a search and then clicked, or focused by closing the search', async () => {
-  const {page, site, keys, row, selected, find} = await openPanel();
-  const reload = async () => {
-    await site.evaluate('document.body.lang = "old"');
-    await row('"old"').waitFor();
-    await site.send('Page.reload');
-    await row('"old"').waitFor({state: 'detached'});
-  };
+  const {page, keys, row, selected, find, reload} = await openPanel();
   await row('card').locator('.webkit-html-tag-name').click();
   await keys.press('Control+f');
   await page.getByPlaceholder('Find by string').fill('three');
@@ -238,13 +239,7 @@ test('a reload keeps the element that was found by a search and then clicked, or
 });
 
 test('a reload keeps the element that the page had made anew, also over a page that lacks it', async () => {
-  const {site, row, selected} = await openPanel();
-  const reload = async () => {
-    await site.evaluate('document.body.lang = "old"');
-    await row('"old"').waitFor();
-    await site.send('Page.reload');
-    await row('"old"').waitFor({state: 'detached'});
-  };
+  const {site, row, selected, reload} = await openPanel();
   await row('card').locator('.webkit-html-tag-name').click();
   await site.evaluate(`card.outerHTML = '<p id="card" class="new">new</p>'`);
   await expect.poll(selected).toContain('new');
