@@ -87,7 +87,7 @@ export async function attachToPage(site: Site, options?: SiteOptions): Promise<{
   await vi.waitUntil(
     () => target.model(ResourceTreeModel)?.mainFrame && target.model(RuntimeModel)?.executionContexts().length,
   );
-  // The browser answers in turn: from now on, frames and workers wait for the inspector before they do anything.
+  // Once the browser has answered this, new frames and workers wait for the inspector before they do anything.
   await target.model(ChildTargetManager)!.resumeModel();
   return {target, page};
 }

@@ -364,12 +364,12 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   readonly #leaveComingPause = (): void => {
-    if (this.#nextStop && this.target().type() === Type.FRAME) {
+    const type = this.#nextStop && this.target().type();
+    if (type === Type.FRAME) {
       this.#pageLeftPausing.set(this.#pageId());
-    }
-    // When we disconnect, Node runs a function of its own. If it stopped there while another client is connected, it would
-    // hang for good.
-    if (this.#nextStop && this.target().type() === Type.NODE) {
+    } else if (type === Type.NODE) {
+      // As soon as we disconnect, Node runs a function of its own. It would hang for good if it paused there while another
+      // client is connected.
       void this.agent.invoke_setSkipAllPauses({skip: true});
     }
   };
