@@ -100,6 +100,24 @@ test('names with blanks and Chinese characters are found by quick open and by a 
   expect(problems).toEqual([]);
 });
 
+test('a search result from before a reload opens the text that the page runs now', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<script src="js/main.js"></script>',
+    'js/main.js': 'var needle = 1;',
+  });
+  const {page, problems} = await openSources('rorezuvu_app', site);
+  await choose(page, 'js', 'Search in folder');
+  await page.locator('input:focus').press('End');
+  await page.keyboard.type('var needle\n');
+  await page.locator('.search-match').waitFor();
+  site.setFile('js/main.js', 'var needle = 2;');
+  await site.send('Page.reload');
+  await expect.poll(() => site.evaluate('needle').catch(() => null)).toBe(2);
+  await page.locator('.search-match').click();
+  await expect.poll(() => text(page)).toBe('var needle = 2;');
+  expect(problems).toEqual([]);
+});
+
 test('a style sheet is edited by keys, completion and the colour picker, and the page follows', async () => {
   const site = await workbench.openSite('sources');
   const {page, problems} = await openSources('rorezuvu_app', site);

@@ -410,7 +410,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     const path = this.encodedPathFromUrl(file.url());
     const linked = this.#networkFilesByEncodedPath.get(path);
     // Several frames may have loaded the same URL. The override stays linked with the first copy, which has the tab.
-    if (!linked || linked === file || !isPresent(linked)) {
+    if (!linked || linked === file || !linked.isPresent()) {
       this.#networkFilesByEncodedPath.set(path, file);
       const storedFile = this.storedFileForUrl(file.url());
       if (storedFile) {
@@ -513,10 +513,6 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
  */
 function isRequested(file: UISourceCode): boolean {
   return !file.contentType().isFromSourceMap() && !belongsToNodeTarget(file);
-}
-
-function isPresent(file: UISourceCode): boolean {
-  return file.project().uiSourceCodeForURL(file.url()) === file;
 }
 
 const encodedFlatPath = (url: string): string => ParsedURL.rawPathToEncodedPathString(flatPathOfURL(url));

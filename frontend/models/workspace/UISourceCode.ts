@@ -102,6 +102,11 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     return this.#project;
   }
 
+  /** False once it was removed, even if another file has taken its place, as when a page loads a script again. */
+  isPresent(): boolean {
+    return this.#project.uiSourceCodeForURL(this.#url) === this;
+  }
+
   url(): UrlString {
     return this.#url;
   }

@@ -160,6 +160,32 @@ test('copies of a script share one read-only tab, which outlives the copy that i
   expect([frame.isShowing(), frame.uiSourceCode(), view.currentUISourceCode()]).toEqual([true, original, original]);
 });
 
+test.each(['before', 'after'])('a file that is opened %s a reload has replaced it shows the new text', async when => {
+  const url = 'https://a.test/app.js';
+  const old = servedProject('old');
+  const found = old.add(url, 'one;');
+  old.removeProject();
+  old.files.clear();
+  const addNew = () => servedProject('new').add(url, 'two;');
+  let file = when === 'after' ? addNew() : found;
+  view.showSourceLocation(found);
+  if (when === 'before') {
+    await expect.poll(() => view.currentSourceFrame()!.hasLoadError()).toBe(true);
+    file = addNew();
+  }
+  await expect.poll(() => textOf(view.currentSourceFrame()!)).toBe('two;');
+  expect([tabCount(), view.currentUISourceCode(), view.currentSourceFrame()!.canEditSource()]).toEqual([1, file, true]);
+});
+
+test('what is typed into a file of a page that was left stays when the page comes back', async () => {
+  const served = servedProject('served');
+  const file = served.add('https://a.test/app.js', 'one;');
+  served.removeProject();
+  type(await open(file), 'zero;');
+  servedProject('served').add(file.url(), 'one;');
+  expect(textOf(view.currentSourceFrame()!)).toBe('zero;one;');
+});
+
 test("a served file's tab and frame go over to the file that it is bound to", async () => {
   const served = servedProject('served').add('https://a.test/app.js', 'one;');
   const own = project.add('file:///w/app.js', 'one;');

@@ -177,7 +177,8 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
     if (left) {
       this.historyManager.updateCurrentState(left.uiSourceCode(), left.textEditor.state.selection.main.head);
     }
-    this.editorContainer.showFile(file);
+    // A reload may have replaced the file since a search or a list has found it.
+    this.editorContainer.showFile(file.isPresent() ? file : (this.editorContainer.canonicalFile(file) ?? file));
     if (location !== undefined) {
       this.currentSourceFrame()?.revealPosition(location, !omitHighlight);
     }
@@ -199,9 +200,15 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
       project.isServiceProject() ||
       (project.type() === 'filesystem' && FileSystemWorkspaceBinding.fileSystemType(project) === 'overrides') ||
       (project.type() === 'network' && !isInScope(file));
-    if (!isLeftOut) {
-      this.editorContainer.addUISourceCode(file);
+    if (isLeftOut) {
+      return;
     }
+    const shown = this.editorContainer.canonicalFile(file);
+    if (shown && !shown.isPresent() && !shown.isDirty()) {
+      // It was opened after its removal, so no event closes its tab.
+      this.#removeUISourceCodes([shown]);
+    }
+    this.editorContainer.addUISourceCode(file);
   }
 
   #removeUISourceCodes(files: readonly UISourceCode[]): void {

@@ -137,6 +137,11 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
       .flatMap(({url, resourceType}) => this.#canonicalFiles.get(`${resourceType.name()},${url}`) ?? []);
   }
 
+  /** The one of the files with this type and URL that has the tab, or would get it. */
+  canonicalFile(file: UISourceCode): UISourceCode | undefined {
+    return this.#canonicalFiles.get(file.canonicalScriptId());
+  }
+
   #canonical(file: UISourceCode): UISourceCode {
     const id = file.canonicalScriptId();
     const canonical = this.#canonicalFiles.get(id) ?? file;

@@ -119,16 +119,11 @@ export function keepUnsavedTextOfPage(workspace: WorkspaceImpl): void {
     if (PersistenceImpl.instance().binding(file) || NetworkPersistenceManager.instance().storedFileForUrl(url)) {
       // The file on the disk has kept its unsaved text itself.
       unsaved.delete(id);
-    } else if (!file.isDirty() && file.content() === kept.saved && isPresent(file) && unsaved.delete(id)) {
+    } else if (!file.isDirty() && file.content() === kept.saved && file.isPresent() && unsaved.delete(id)) {
       file.setWorkingCopy(kept.text);
     }
   };
   workspace.addEventListener('UISourceCodeRemoved', ({data}) => keep(data));
   workspace.addEventListener('ProjectRemoved', ({data}) => [...data.uiSourceCodes()].forEach(keep));
   workspace.addEventListener('UISourceCodeAdded', ({data}) => void restore(data));
-}
-
-/** False once another has replaced it, as when a page loads a script twice. */
-function isPresent(file: UISourceCode): boolean {
-  return file.project().uiSourceCodeForURL(file.url()) === file;
 }
