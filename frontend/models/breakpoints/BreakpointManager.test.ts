@@ -283,6 +283,21 @@ describe('with a target that', () => {
     },
   );
 
+  test('answers too late for its document, the breakpoint shows in the next one and can be removed', async () => {
+    backend.breakpoints.set('app.js:4', '');
+    await set(4);
+    await backend.settled();
+    model.globalObjectCleared();
+    const {scriptId} = parseScript(target, URL);
+    const location = {scriptId, lineNumber: 4, columnNumber: 2};
+    backend.emit('Debugger.breakpointResolved', {breakpointId: 'app.js:4', location});
+    await backend.settled();
+    const [{breakpoint}] = bindings.breakpointManager.allBreakpointLocations();
+    expect([shown(), breakpoint.bound()]).toEqual([['app.js:5:3'], true]);
+    await breakpoint.remove(false);
+    expect(backend.ids()).toEqual([]);
+  });
+
   test('disappears halfway, the next one gets the breakpoint', async () => {
     backend.slowDown();
     await set(4);

@@ -135,6 +135,8 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   readonly #scriptsBySourceURL = new Map<string, Script[]>();
   #discardedScripts: Script[] = [];
   readonly #breakpointResolved = new ObjectWrapper<Record<string, Location>>();
+  /** Where the current document has breakpoints that nobody listens to, by their ids. */
+  readonly #unclaimedBreakpoints = new Map<string, Location>();
   #enabled = false;
   #debuggerId: string | null = null;
   #skipAllPausesTimer?: ReturnType<typeof setTimeout>;
@@ -667,12 +669,31 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     // Node identifies a file by its path or by its URL, depending on how the module was loaded.
     const isNodeFile = this.target().type() === Type.NODE && ParsedURL.schemeIs(url, 'file:');
     const exactURL = isExact ? {urlRegex: `^${escapeForRegExp(url)}$`} : {url};
-    return this.#setBreakpoint({
+    const firstColumn = Math.max(columnNumber || 0, this.minimumColumn(url, lineNumber));
+    const result = await this.#setBreakpoint({
       lineNumber,
       ...(isNodeFile ? {urlRegex: fileRegex(url)} : exactURL),
-      columnNumber: Math.max(columnNumber || 0, this.minimumColumn(url, lineNumber)),
+      columnNumber: firstColumn,
       condition,
     });
+    return result.breakpointId ? result : (this.#unclaimedBreakpoint(url, lineNumber, firstColumn) ?? result);
+  }
+
+  /**
+   * If a page is reloaded before it has answered, the browser sends the request to the new document again. That already
+   * has the breakpoint and refuses a second one, so only the event tells the id.
+   */
+  #unclaimedBreakpoint(url: string, lineNumber: number, firstColumn: number): SetBreakpointResult | undefined {
+    const [first] = [...this.#unclaimedBreakpoints]
+      .filter(
+        ([id, at]) =>
+          at.script()?.sourceURL === url &&
+          at.lineNumber === lineNumber &&
+          at.columnNumber >= firstColumn &&
+          !this.#breakpointResolved.hasEventListeners(id),
+      )
+      .sort(([, a], [, b]) => a.columnNumber - b.columnNumber);
+    return first && {breakpointId: first[0], locations: [first[1]]};
   }
 
   /** A script that starts in the middle of this line can't have a breakpoint before its first column. */
@@ -705,6 +726,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   async removeBreakpoint(breakpointId: string): Promise<void> {
+    this.#unclaimedBreakpoints.delete(breakpointId);
     await this.agent.invoke_removeBreakpoint({breakpointId});
   }
 
@@ -740,7 +762,11 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
   /** Called by the dispatcher. */
   breakpointResolved(breakpointId: string, location: Protocol.Debugger.Location): void {
-    this.#breakpointResolved.dispatchEventToListeners(breakpointId, Location.fromPayload(this, location));
+    const place = Location.fromPayload(this, location);
+    if (!this.#breakpointResolved.hasEventListeners(breakpointId)) {
+      this.#unclaimedBreakpoints.set(breakpointId, place);
+    }
+    this.#breakpointResolved.dispatchEventToListeners(breakpointId, place);
   }
 
   /** Stepping skips the code of these scripts. */
@@ -867,6 +893,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     }
     this.#scripts.clear();
     this.#scriptsBySourceURL.clear();
+    this.#unclaimedBreakpoints.clear();
     this.#discardedScripts = [];
     this.#autoSteppingContext = null;
   }
