@@ -288,12 +288,15 @@ describe('with a target that', () => {
     await set(4);
     await backend.settled();
     model.globalObjectCleared();
-    const {scriptId} = parseScript(target, URL);
-    const location = {scriptId, lineNumber: 4, columnNumber: 2};
-    backend.emit('Debugger.breakpointResolved', {breakpointId: 'app.js:4', location});
+    // A frame has loaded it, too.
+    for (const {scriptId} of [parseScript(target, URL), parseScript(target, URL)]) {
+      const location = {scriptId, lineNumber: 4, columnNumber: 2};
+      backend.emit('Debugger.breakpointResolved', {breakpointId: 'app.js:4', location});
+    }
     await backend.settled();
     const [{breakpoint}] = bindings.breakpointManager.allBreakpointLocations();
-    expect([shown(), breakpoint.bound()]).toEqual([['app.js:5:3'], true]);
+    const isSetIn = model.scripts().map(script => breakpoint.modelBreakpoint(model)!.wasSetIn(script.scriptId));
+    expect([shown(), isSetIn]).toEqual([expect.arrayContaining(['app.js:5:3']), [true, true]]);
     await breakpoint.remove(false);
     expect(backend.ids()).toEqual([]);
   });

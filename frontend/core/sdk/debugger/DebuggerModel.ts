@@ -8,6 +8,7 @@ import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {isWin} from '#core/host/Platform.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
 import type {DebuggerApi} from '#core/protocol_client/ProtocolProxyApi.ts';
@@ -136,7 +137,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   #discardedScripts: Script[] = [];
   readonly #breakpointResolved = new ObjectWrapper<Record<string, Location>>();
   /** Where the current document has breakpoints that nobody listens to, by their ids. */
-  readonly #unclaimedBreakpoints = new Map<string, Location>();
+  readonly #unclaimedBreakpoints = new Map<string, Location[]>();
   #enabled = false;
   #debuggerId: string | null = null;
   #skipAllPausesTimer?: ReturnType<typeof setTimeout>;
@@ -686,14 +687,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   #unclaimedBreakpoint(url: string, lineNumber: number, firstColumn: number): SetBreakpointResult | undefined {
     const [first] = [...this.#unclaimedBreakpoints]
       .filter(
-        ([id, at]) =>
+        ([id, [at]]) =>
           at.script()?.sourceURL === url &&
           at.lineNumber === lineNumber &&
           at.columnNumber >= firstColumn &&
           !this.#breakpointResolved.hasEventListeners(id),
       )
-      .sort(([, a], [, b]) => a.columnNumber - b.columnNumber);
-    return first && {breakpointId: first[0], locations: [first[1]]};
+      .sort(([, [a]], [, [b]]) => a.columnNumber - b.columnNumber);
+    return first && {breakpointId: first[0], locations: first[1]};
   }
 
   /** A script that starts in the middle of this line can't have a breakpoint before its first column. */
@@ -764,7 +765,8 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   breakpointResolved(breakpointId: string, location: Protocol.Debugger.Location): void {
     const place = Location.fromPayload(this, location);
     if (!this.#breakpointResolved.hasEventListeners(breakpointId)) {
-      this.#unclaimedBreakpoints.set(breakpointId, place);
+      // A frame may have loaded the same script.
+      getWithDefault(this.#unclaimedBreakpoints, breakpointId, () => []).push(place);
     }
     this.#breakpointResolved.dispatchEventToListeners(breakpointId, place);
   }
