@@ -55,13 +55,6 @@ export abstract class FilteredUISourceCodeListProvider extends Provider {
         }
       }),
       workspace.addEventListener('ProjectRemoved', ({data}) => this.#list(data)),
-      workspace.addEventListener('UISourceCodeRemoved', ({data: file}) => {
-        if (this.filterProject(file.project())) {
-          // Once for all files that go together.
-          clearTimeout(this.#listingTimer);
-          this.#listingTimer = window.setTimeout(() => this.#list());
-        }
-      }),
     ];
     this.#list();
   }
