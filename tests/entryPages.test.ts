@@ -168,3 +168,26 @@ test('the device-mode window hands its document to the inspector that opened it'
   expect(path).toBe('/rorezuvu/device_mode_emulation_frame.html');
   expect(problems).toEqual([]);
 });
+
+test.each(['rn_keldra', 'rorezuvu_app'])('the tabs of %s stay at their places while it loads', async entry => {
+  const {page} = await workbench.open(entry, null, {panel: 'network'});
+  await page.addInitScript(() => {
+    const places = new Set<number>();
+    Object.assign(globalThis, {placesOfTabs: () => [...places]});
+    const find = (root: ParentNode): Element | undefined =>
+      root.querySelector('#tab-console') ??
+      Array.from(root.querySelectorAll('*'), ({shadowRoot}) => shadowRoot && find(shadowRoot)).find(Boolean) ??
+      undefined;
+    requestAnimationFrame(function look() {
+      const tab = find(document);
+      if (tab) {
+        places.add(Math.round(tab.getBoundingClientRect().x));
+      }
+      requestAnimationFrame(look);
+    });
+  });
+  await page.reload();
+  await started(page);
+  await page.waitForTimeout(300);
+  expect(await page.evaluate('placesOfTabs()')).toHaveLength(1);
+});

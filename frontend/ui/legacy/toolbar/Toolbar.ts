@@ -33,6 +33,14 @@ export function registerToolbarItem(registration: ToolbarItemRegistration): void
   registeredItems.push(registration);
 }
 
+/** Whether buttons of actions belong there. Other items may stay hidden. */
+export function hasRegisteredActions(location: string): boolean {
+  return registeredItems.some(
+    registration =>
+      registration.location === location && registration.actionId && Runtime.isDescriptorEnabled(registration),
+  );
+}
+
 export interface ActionButtonOptions {
   label?: () => string;
 }

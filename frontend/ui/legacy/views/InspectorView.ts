@@ -25,6 +25,7 @@ import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
 import {Infobar, type InfobarAction} from '#ui/legacy/overlays/Infobar.ts';
+import {hasRegisteredActions} from '#ui/legacy/toolbar/Toolbar.ts';
 import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
@@ -159,6 +160,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     pane.registerRequiredCSS(tabbedPaneStyles);
     // Room for the buttons that come first, so that the tabs don't move when these appear.
     pane.leftToolbar().style.minWidth = conditions.canDock() ? '69px' : '41px';
+    pane.leftToolbar().classList.toggle('hidden', !hasRegisteredActions('main-toolbar-left'));
     this.#recordShownTabs(pane, 'main', true);
     pane.setAccessibleName(i18nString(UIStrings.panels));
     pane.setTabDelegate(this.#tabDelegate);
