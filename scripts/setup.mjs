@@ -6,10 +6,13 @@ import {existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writ
 import {dirname, join} from 'node:path';
 import {fileURLToPath} from 'node:url';
 import {findBrowser, findWindowlessBrowser} from './browser.mjs';
+import {endGroupWithParent, onParentEnd, runGroup} from './processGroup.mjs';
 import {requireNode} from './requireNode.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const windows = process.platform === 'win32';
+const [command, ...args] = process.argv.slice(2);
+const paths = args.filter(arg => existsSync(join(root, arg)));
 
 /**
  * @param {string} command
@@ -171,23 +174,35 @@ function check() {
   must(tool('knip'), []);
 }
 
-/** @param {string[]} args */
-const runTests = args =>
-  run(tool('vitest'), ['run', '--reporter=default', '--reporter=./scripts/testSummary.mjs', ...args]);
+async function runTests() {
+  const reporters = ['--reporter=default', '--reporter=./scripts/testSummary.mjs'];
+  return (await start(tool('vitest'), ['run', ...reporters, ...args], 'inherit')).status ?? 1;
+}
+
+async function test() {
+  provideBrowser(true);
+  if (!paths.length) {
+    check();
+  }
+  // The frontend's own tests run on its sources.
+  if (!paths.length || paths.some(path => !path.startsWith('frontend'))) {
+    provideDisplay();
+    build({withHarness: !paths.length || paths.some(path => 'tests/harness.test.ts'.startsWith(path))});
+  }
+  return paths.length ? testPaths() : runTests();
+}
 
 /**
  * Formats the files in question and runs their tests at once. Types and the linter's rules are checked meanwhile.
- * @param {string[]} paths
- * @param {string[]} args
  */
-async function testPaths(paths, args) {
+async function testPaths() {
   run(tool('biome'), ['check', '--write', '--linter-enabled=false', '--log-level=error', ...paths]);
   const checks = [
     start(tool('tsc'), ['--incremental', '--tsBuildInfoFile', '.cache/types.tsbuildinfo']),
     // Import cycles need a look at every file. They are left to the whole check.
     start(tool('biome'), ['lint', '--error-on-warnings', '--skip=suspicious/noImportCycles', ...paths]),
   ];
-  let status = runTests(args);
+  let status = await runTests();
   for (const check of checks) {
     const result = await check;
     if (result.status !== 0) {
@@ -199,46 +214,46 @@ async function testPaths(paths, args) {
 }
 
 /**
- * Runs a command beside others and gives what it says.
+ * Runs a command beside others and gives what it says, unless that is shown at once.
  * @param {string} command
  * @param {string[]} args
+ * @param {'pipe' | 'inherit'} [stdio]
  */
-async function start(command, args) {
-  const child = spawn(command, args, {cwd: root, shell: windows});
+async function start(command, args, stdio = 'pipe') {
+  const child = spawn(command, args, {cwd: root, shell: windows, stdio});
   let output = '';
   for (const stream of [child.stdout, child.stderr]) {
-    stream.on('data', data => (output += data));
+    stream?.on('data', data => (output += data));
   }
   const [status] = await once(child, 'close');
   return {status, output};
 }
 
-const [command, ...args] = process.argv.slice(2);
-const paths = args.filter(arg => existsSync(join(root, arg)));
+/** Signals to npm only end npm, so this process then gets one of its own. */
+function endWithNpm() {
+  if (process.env.npm_lifecycle_event === command) {
+    onParentEnd(() => process.kill(process.pid, 'SIGTERM'));
+  }
+}
+
 requireNode();
 installPackages();
 switch (command) {
   case 'start':
     provideBrowser(false);
     build();
-    // Runs in this process, so that the program gets its signals. Signals to npm only end npm, so watch for that.
-    if (process.env.npm_lifecycle_event === 'start') {
-      const {ppid} = process;
-      setInterval(() => process.ppid === ppid || process.kill(process.pid, 'SIGTERM'), 500).unref();
-    }
+    // Runs in this process, so that the program gets its signals.
+    endWithNpm();
     await import(new URL('../app/dist/main.js', import.meta.url).href);
     break;
   case 'test':
-    provideBrowser(true);
-    if (!paths.length) {
-      check();
-    }
-    // The frontend's own tests run on its sources.
-    if (!paths.length || paths.some(path => !path.startsWith('frontend'))) {
-      provideDisplay();
-      build({withHarness: !paths.length || paths.some(path => 'tests/harness.test.ts'.startsWith(path))});
-    }
-    process.exit(paths.length ? await testPaths(paths, args) : runTests(args));
+    endWithNpm();
+    // Tests start many programs and browsers. None may go on beside the next run when this one is ended.
+    process.exit(await (windows ? test() : runGroup([process.argv[1], 'test-group', ...args])));
+    break;
+  case 'test-group':
+    endGroupWithParent();
+    process.exit(await test());
     break;
   case 'check':
     check();
