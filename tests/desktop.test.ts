@@ -1,15 +1,16 @@
 import {existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync} from 'node:fs';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
-import {afterAll, beforeAll, describe, expect, onTestFinished, test, vi} from 'vitest';
+import {afterAll, afterEach, beforeEach, describe, expect, onTestFinished, test, vi} from 'vitest';
 import {EnvironmentStore} from '#app/environment/EnvironmentStore.ts';
 import {BrowserHost} from '#app/host/BrowserHost.ts';
 import type {BrowserWindow} from '#app/host/BrowserWindow.ts';
+import type {ShellWindow} from '#app/host/ShellHost.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
 import {pageBridge} from '#app/shell/bridge.ts';
 import {Shell} from '#app/shell/Shell.ts';
 import {type Display, hasDisplay, startDisplay} from './display.ts';
-import {connectApp} from './peers.ts';
+import {connectApp, type Reporter} from './peers.ts';
 
 const WAIT = {timeout: 60_000, interval: 50};
 
@@ -95,19 +96,23 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   let host: BrowserHost;
   let shell: Shell;
   let folder: string;
+  /** The apps of the current test. */
+  const apps: Reporter[] = [];
   /** The user's variables in a registry. */
   const variables = new Map<string, string>();
   /** Each use of the registry waits for it. */
   let registry = Promise.resolve();
+  let isRunning = false;
 
-  beforeAll(async () => {
+  async function start(): Promise<void> {
+    isRunning = true;
     display = await startDisplay();
     folder = mkdtempSync(join(tmpdir(), 'workbench-user-'));
     vi.stubEnv('DISPLAY', display.name);
     vi.stubEnv('XDG_CONFIG_HOME', folder);
     writeFileSync(join(folder, 'user-dirs.dirs'), `XDG_DOWNLOAD_DIR="${folder}/下载"\n`);
     host = new BrowserHost(join(import.meta.dirname, '../app'));
-    const server = new RorEzuvuServer({port: 0, requirePairing: true, pairingToken: 'old', desktopVersion: '0.1.5'});
+    const server = new RorEzuvuServer({port: 0, requirePairing: true, desktopVersion: '0.1.5'});
     const environment = new EnvironmentStore({
       directory: folder,
       platform: 'win32',
@@ -126,14 +131,46 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     });
     shell = new Shell(host, server, {}, environment);
     await shell.start();
-  });
+  }
 
-  afterAll(async () => {
+  async function end(): Promise<void> {
+    isRunning = false;
     await shell.shutdown();
     await host.browser.end();
     await display.stop();
     rmSync(folder, {recursive: true, maxRetries: 10});
     vi.unstubAllEnvs();
+  }
+
+  // Starting the program takes longer than most tests, so they share it until one fails. Each begins with the welcome view,
+  // and without what earlier ones have stored.
+  beforeEach(async () => {
+    if (!isRunning) {
+      await start();
+    }
+    shell.server.setPairingToken('old');
+    variables.clear();
+    registry = Promise.resolve();
+    const welcome = await Page.find(host, display, 'rn-welcome');
+    await vi.waitFor(() => welcome.evaluate('localStorage.clear()'), WAIT);
+  });
+
+  afterEach(async ({task}) => {
+    for (const app of apps.splice(0)) {
+      app.socket.close();
+    }
+    if (task.result?.state === 'fail') {
+      await end();
+      return;
+    }
+    shell.environmentWindow?.close();
+    await vi.waitFor(() => expect(shell.environmentWindow).toBeNull(), WAIT);
+  });
+
+  afterAll(async () => {
+    if (isRunning) {
+      await end();
+    }
   });
 
   /** An app with one request. */
@@ -141,15 +178,25 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const reporter = {packageName: '@nvra-mp/rorezuvu-web', version};
     const token = shell.server.pairingToken;
     const app = await connectApp(shell.server, id, {appName: `<b>${id}</b>`, token, reporter});
+    apps.push(app);
     app.report('http.request.started', {requestId: 'r', url: `https://api.test/of-${id}`, method: 'GET'});
     return app;
   }
 
-  test('an app that connects is shown, and the menu leads to others', async () => {
+  /** The window's own page, around its frame. */
+  const pageOf = (window: ShellWindow | null) => new Page(host, display, (window as BrowserWindow).sessionId);
+
+  /** The pages of the main window: its own, and the one in its frame, which shows the app "shop". */
+  async function showShop() {
+    const window = pageOf(shell.window);
     const frame = await Page.find(host, display, 'rn_keldra.html');
-    const window = await Page.find(host, display, 'window.html');
     await connect('shop');
     await frame.sees('of-shop');
+    return {window, frame};
+  }
+
+  test('an app that connects is shown, and the menu leads to others', async () => {
+    const {window, frame} = await showShop();
     // The page's own title only names the program.
     expect(await window.evaluate('document.title')).toBe('Tavrin开发助手 — <b>shop</b> · 插件 v0.1.4 · 兼容');
 
@@ -162,8 +209,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   });
 
   test('Enter closes message boxes one after another, although the page behind them loads and somebody clicks', async () => {
-    const window = await Page.find(host, display, 'window.html');
-    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const {window, frame} = await showShop();
     const boxes = `all('.message-box').length`;
     const focused = `document.activeElement.textContent`;
     await shell.openWelcome();
@@ -171,8 +217,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       void host.messageBox(shell.window, {type: 'info', title, message: title});
     }
     await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(2), WAIT);
-    await shell.openRuntime('old');
-    await frame.sees('of-old');
+    await shell.openRuntime('shop');
+    await frame.sees('of-shop');
     await frame.evaluate(`all('#console-prompt, .cm-content').at(-1)?.focus()`);
     await frame.evaluate(`new Promise(resolve => setTimeout(resolve, 300))`);
     expect(await window.evaluate(focused)).toBe('确定');
@@ -186,8 +232,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   });
 
   test('a message box gives the keys back to the field or table that had them', async () => {
-    const frame = await Page.find(host, display, 'rn_keldra.html');
-    const window = await Page.find(host, display, 'window.html');
+    const {window, frame} = await showShop();
     const filter = `all('.text-prompt')[0]`;
     const table = `all('.network-log-grid')[0]`;
     const showBox = async () => {
@@ -199,19 +244,18 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.click(filter);
     await frame.type(filter, 'of-');
     await showBox();
-    await frame.type(filter, 'old');
-    await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toBe('of-old'), WAIT);
-    await frame.click(`all('td').find(({textContent}) => textContent.includes('of-old'))`);
+    await frame.type(filter, 'shop');
+    await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toBe('of-shop'), WAIT);
+    await frame.click(`all('td').find(({textContent}) => textContent.includes('of-shop'))`);
     await vi.waitFor(async () => expect(await frame.evaluate(`${table}.matches(':focus')`)).toBe(true), WAIT);
     await showBox();
     await vi.waitFor(async () => expect(await frame.evaluate(`${table}.matches(':focus')`)).toBe(true), WAIT);
-    await frame.click(filter);
   });
 
   test('a box that nobody has asked for leaves the keys to the page until the user turns to it', async () => {
-    const window = await Page.find(host, display, 'window.html');
-    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const {window, frame} = await showShop();
     const filter = `all('.text-prompt')[0]`;
+    await frame.click(filter);
     const turns = [() => display.act('key', 'F6'), () => window.click(`withText('An update')`)];
     const earlier = host.messageBox(shell.window, {type: 'info', title: 'A notice', message: '', isUnasked: true});
     for (const [chosen, turnToBox] of turns.entries()) {
@@ -234,13 +278,12 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   });
 
   test('a saved file replaces no other, and the window says where it is', async () => {
-    const frame = await Page.find(host, display, 'rn_keldra.html');
-    const window = await Page.find(host, display, 'window.html');
+    const {window, frame} = await showShop();
     for (const name of ['network-log.har', 'network-log (1).har']) {
       await frame.click(`all('[aria-label^="Export HAR"]')[0]`);
       const path = join(folder, '下载', name);
       await window.sees(path);
-      expect(readFileSync(path, 'utf8')).toContain('of-old');
+      expect(readFileSync(path, 'utf8')).toContain('of-shop');
       await window.click(`withText('确定')`);
     }
   });
@@ -255,9 +298,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const app = await connect('logger');
     app.log('first message');
     app.log('last message');
-    await shell.openRuntime('logger');
-    const frame = await Page.find(host, display, 'logger');
-    const window = await Page.find(host, display, 'window.html');
+    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const window = pageOf(shell.window);
     await frame.click(`all('#tab-console')[0]`);
     await frame.sees('last message');
     await frame.click(`withText('last message')`);
@@ -289,13 +331,13 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const token = `all('#nvra-token')[0]`;
     await frame.click(token);
     await frame.type(token, 'er');
-    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toBe('newer'), WAIT);
+    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toBe('older'), WAIT);
     let app = await connect('patient');
     await frame.sees('已连接 1 个应用');
     await frame.type(token, ' one');
     await frame.click(`withText('更新凭证')`);
     expect(await app.closed).toEqual([4001, 'Pairing token changed']);
-    expect(shell.server.pairingToken).toBe('newer one');
+    expect(shell.server.pairingToken).toBe('older one');
 
     await frame.click(`all('[aria-label="Settings"]')[0]`);
     await frame.sees('Preferences');
@@ -324,9 +366,11 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   });
 
   test('variables are edited, with the menu too, and deleted after a question', async () => {
+    // The page has to be loaded and to have the keys.
+    await (await Page.find(host, display, 'rn-welcome')).click(`withText('等待应用连接')`);
     await display.act('key', 'ctrl+comma');
     const frame = await Page.find(host, display, 'environment.html');
-    const window = await Page.find(host, display, 'window=2');
+    const window = pageOf(shell.environmentWindow);
     await frame.sees('Tavrin云服调试服务连接凭证');
     const token = `all('[data-key=NVRA_ROREZUVU_TOKEN]')[0]`;
     await frame.click(token);
@@ -376,6 +420,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   });
 
   test('where the system has no place for variables, their window says so and shows them only', async () => {
+    variables.set('NVRA_ROREZUVU_TOKEN', 'typed');
+    await shell.openEnvironmentWindow();
     const frame = await Page.find(host, display, 'environment.html');
     await frame.evaluate(`(get => {
       rorezuvuHost.getEnvironment = async () => ({...await get(), supported: false});
@@ -393,12 +439,9 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
 
   test('the window of the variables has the theme of the main window', async () => {
     await shell.openEnvironmentWindow();
-    const windowPages = [shell.window, shell.environmentWindow].map(
-      window => new Page(host, display, (window as BrowserWindow).sessionId),
-    );
-    const [ownPage] = windowPages;
+    const ownPage = pageOf(shell.window);
     const main = await Page.find(host, display, 'rn_keldra.html');
-    const pages = [await Page.find(host, display, 'environment.html'), windowPages[1]];
+    const pages = [await Page.find(host, display, 'environment.html'), pageOf(shell.environmentWindow)];
     const systemTheme = `matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'`;
     /** Completes when the main window's pages have been told. */
     async function setSystemTheme(theme: 'dark' | 'light') {
@@ -456,7 +499,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     onTestFinished(() => clearInterval(starts));
     await vi.waitFor(() => expect(shell.window?.alive && shell.window !== crashed).toBe(true), WAIT);
     clearInterval(starts);
-    await (await Page.find(host, display, 'window.html')).sees('运行时');
+    await pageOf(shell.window).sees('运行时');
     await (await Page.find(host, display, 'rn_keldra.html')).sees('of-survivor');
     expect(closed).not.toHaveBeenCalled();
   });
