@@ -230,6 +230,22 @@ test('viewed files get their tabs back; the latest is selected, and unknown entr
   expect([tabCount(), view.currentUISourceCode()]).toEqual([3, b]);
 });
 
+test('tabs return to their places, in whatever order their files come back', async () => {
+  const [a, b, c] = ['a', 'b', 'c'].map(name => project.add(`https://a.test/${name}.js`));
+  for (const file of [c, a, b]) {
+    await open(file);
+  }
+  for (const file of [a, b, c]) {
+    project.removeUISourceCode(file.url());
+  }
+  project.add(b.url());
+  await open(project.add('https://a.test/new.js'));
+  project.add(a.url());
+  project.add(c.url());
+  const frames = view.editorContainer.fileViews() as UISourceCodeFrame[];
+  expect(frames.map(frame => frame.uiSourceCode().name())).toEqual(['c.js', 'a.js', 'b.js', 'new.js']);
+});
+
 test('jumps of the cursor are walked back and forth, and move with the text', async () => {
   const frame = await open(project.add('https://a.test/app.js', 'x'.repeat(30)));
   for (let anchor = 1; anchor <= 25; anchor++) {
