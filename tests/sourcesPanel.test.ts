@@ -225,6 +225,7 @@ test('the unsaved text of a script outlives a reload of the page, while that of 
     await page.keyboard.press('F5');
     await expect.poll(() => site.evaluate('total').catch(() => 0)).toBe(3);
     await expect.poll(() => tabs(page)).toEqual(['look.css', 'shop.js*']);
+    await expect.poll(() => position(page)).toBe('Line 1, column 26');
   }
   expect(await text(page)).toBe('total = 3; edited shop.js');
   await editor(page).click();
@@ -232,6 +233,8 @@ test('the unsaved text of a script outlives a reload of the page, while that of 
   await expect.poll(() => text(page)).toBe('total = 3;');
   await expect.poll(() => position(page)).toBe('Line 1, column 11');
   await expect.poll(() => tabs(page)).toEqual(['look.css', 'shop.js']);
+  await page.keyboard.press('Control+Y');
+  await expect.poll(() => position(page)).toBe('Line 1, column 26');
   expect(problems).toEqual([]);
 });
 

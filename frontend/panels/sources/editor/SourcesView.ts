@@ -48,6 +48,7 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
   readonly historyManager = new EditingLocationHistoryManager(this);
   /** When a file was edited last, by the page's clock. */
   lastModificationTime = Number.NEGATIVE_INFINITY;
+  readonly whenRestored: (file: UISourceCode) => Promise<void> | undefined;
 
   readonly #searchableView = new SearchableView(this, this, 'sources-view-search-config');
   readonly #views = new Map<UISourceCode, Widget>();
@@ -85,7 +86,7 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
 
     const workspace = WorkspaceImpl.instance();
     keepSnippetDrafts(workspace);
-    keepUnsavedTextOfPage(workspace);
+    this.whenRestored = keepUnsavedTextOfPage(workspace);
     startBatchUpdate();
     for (const file of workspace.uiSourceCodes()) {
       this.#addUISourceCode(file);

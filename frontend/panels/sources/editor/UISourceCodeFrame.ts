@@ -43,6 +43,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface FrameOwner {
   updateLastModificationTime(): void;
+  /** Completes when the file has got the unsaved text that was typed before the page was loaded again. */
+  whenRestored(file: UISourceCode): Promise<void> | undefined;
 }
 
 /** The editor of one text file of the workspace: it keeps the file's working copy, its messages and its plugins. */
@@ -247,6 +249,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
   async #workingCopy(): Promise<ContentDataOrError> {
     const file = this.#uiSourceCode;
     const content = await file.requestContentData();
+    await this.#owner?.whenRestored(file);
     return file.isDirty() ? file.workingCopyContentData() : content;
   }
 
@@ -352,11 +355,15 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
       return super.createState(config);
     }
     const {before, changes} = TextEdit.between(saved, config.doc);
-    // Undo also brings back the selection, and must show what it changes.
-    let anchor = 0;
-    changes.iterChangedRanges(from => (anchor ||= from));
+    // Undo and redo also bring back the selection, and must show what they change.
+    const ends: Array<[before: number, after: number]> = [];
+    changes.iterChangedRanges((from, _to, _newFrom, newTo) => ends.push([from, newTo]));
+    const [[undone, redone] = [0, 0]] = ends;
     const {selection = {anchor: 0}} = config;
-    return super.createState({...config, doc: before, selection: {anchor}}).update({changes, selection}).state;
+    return super
+      .createState({...config, doc: before, selection: {anchor: undone}})
+      .update({changes, selection: {anchor: redone}})
+      .state.update({selection}).state;
   }
 
   override async setContent(text: string | Text): Promise<void> {

@@ -98,9 +98,11 @@ function takeOwnDrafts(): Map<string, OwnDraft> {
 
 /**
  * Hands the unsaved text of the page's files on when the page is loaded again. That of style sheets already acts on the
- * page, and a reload is how the user gets rid of it.
+ * page, and a reload is how the user gets rid of it. The returned function tells when a file has got its text, so that
+ * editors need not show another one before.
  */
-export function keepUnsavedTextOfPage(workspace: WorkspaceImpl): void {
+export function keepUnsavedTextOfPage(workspace: WorkspaceImpl): (file: UISourceCode) => Promise<void> | undefined {
+  const restored = new WeakMap<UISourceCode, Promise<void>>();
   const unsaved = new Map<string, {saved: string; text: string}>();
   const keep = (file: UISourceCode) => {
     if (file.project().type() === 'network' && file.isDirty() && !file.contentType().isStyleSheet()) {
@@ -125,5 +127,6 @@ export function keepUnsavedTextOfPage(workspace: WorkspaceImpl): void {
   };
   workspace.addEventListener('UISourceCodeRemoved', ({data}) => keep(data));
   workspace.addEventListener('ProjectRemoved', ({data}) => [...data.uiSourceCodes()].forEach(keep));
-  workspace.addEventListener('UISourceCodeAdded', ({data}) => void restore(data));
+  workspace.addEventListener('UISourceCodeAdded', ({data}) => restored.set(data, restore(data)));
+  return file => restored.get(file);
 }
