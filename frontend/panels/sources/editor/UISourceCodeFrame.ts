@@ -269,8 +269,9 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     const {doc, selection} = this.textEditor.state;
     const {head} = before.selection.main;
     if (head && doc !== before.doc && selection.main.head === 0) {
-      const isBelowEdit = !doc.slice(0, head).eq(before.doc.slice(0, head));
-      const anchor = isBelowEdit ? Math.max(0, doc.length - before.doc.length + head) : head;
+      // What is inserted right there goes behind the cursor, but not between it and the line that it begins.
+      const side = before.doc.lineAt(head).from === head ? 1 : -1;
+      const anchor = TextEdit.between(before.doc, doc).changes.mapPos(head, side);
       this.textEditor.dispatch({selection: {anchor}});
     }
   }
