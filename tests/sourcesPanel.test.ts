@@ -71,7 +71,7 @@ test("a page's files are browsed, opened by name, line and symbol, and come back
   await expect.poll(() => site.evaluate('globalThis.isOld').catch(() => true)).toBeUndefined();
   await expect.poll(() => position(page)).toBe('Line 8, column 3');
   await page.reload();
-  await expect.poll(async () => (await tabs(page)).sort()).toEqual(['app.js', 'helper.js']);
+  await expect.poll(() => tabs(page)).toEqual(['helper.js', 'app.js']);
   await expect.poll(() => position(page)).toBe('Line 8, column 3');
   await quickOpen(page, 'app:0', 'app.js:0');
   await expect.poll(() => position(page)).toBe('Line 1, column 1');
@@ -224,14 +224,17 @@ test('the unsaved text of a script outlives a reload of the page, while that of 
     await site.evaluate('total = 0');
     await page.keyboard.press('F5');
     await expect.poll(() => site.evaluate('total').catch(() => 0)).toBe(3);
-    await expect.poll(async () => (await tabs(page)).sort()).toEqual(['look.css', 'shop.js*']);
+    await expect.poll(() => tabs(page)).toEqual(['look.css', 'shop.js*']);
+    await expect.poll(() => position(page)).toBe('Line 1, column 26');
   }
   expect(await text(page)).toBe('total = 3; edited shop.js');
   await editor(page).click();
   await page.keyboard.press('Control+Z');
   await expect.poll(() => text(page)).toBe('total = 3;');
   await expect.poll(() => position(page)).toBe('Line 1, column 11');
-  await expect.poll(async () => (await tabs(page)).sort()).toEqual(['look.css', 'shop.js']);
+  await expect.poll(() => tabs(page)).toEqual(['look.css', 'shop.js']);
+  await page.keyboard.press('Control+Y');
+  await expect.poll(() => position(page)).toBe('Line 1, column 26');
   expect(problems).toEqual([]);
 });
 

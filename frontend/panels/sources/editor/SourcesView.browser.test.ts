@@ -85,14 +85,19 @@ test('edits go to the working copy, and changes of the working copy to the edito
 });
 
 test.each([
-  ['above', 'zero\none\ntwo', 10],
-  ['below', 'one\ntwo\nthree', 5],
-])('the cursor stays in its word when the text is changed elsewhere, %s it', async (_, text, expected) => {
-  const file = project.add('https://a.test/app.js', 'one\ntwo');
+  ['above its word', 'one\nt|wo', 'zero\none\nt|wo'],
+  ['below its word', 'one\nt|wo', 'one\nt|wo\nthree'],
+  ['above and below its word', 'one\nt|wo\nthree', 'zero\none\nt|wo\n3, four'],
+  ['just above its line', 'one\n|two', 'one\nzero\n|two'],
+  ['from the cursor on', 'one|', 'one|\ntwo'],
+])('the cursor stays in its place when the text is changed elsewhere, %s', async (_, before, after) => {
+  const file = project.add('https://a.test/app.js', before.replace('|', ''));
   const frame = await open(file);
-  frame.textEditor.dispatch({selection: {anchor: 5}});
+  frame.textEditor.dispatch({selection: {anchor: before.indexOf('|')}});
+  const text = after.replace('|', '');
   file.setContent(text, false);
-  await expect.poll(() => [textOf(frame), frame.textEditor.state.selection.main.head]).toEqual([text, expected]);
+  const head = () => frame.textEditor.state.selection.main.head;
+  await expect.poll(() => [textOf(frame), head()]).toEqual([text, after.indexOf('|')]);
 });
 
 test('a pretty-printed script is read-only; an edit of a pretty-printed style sheet makes that its text', async () => {
@@ -228,6 +233,22 @@ test('viewed files get their tabs back; the latest is selected, and unknown entr
   showView();
   const [, b] = ['a', 'b', 'c', 'd'].map(name => project.add(`https://a.test/${name}.js`));
   expect([tabCount(), view.currentUISourceCode()]).toEqual([3, b]);
+});
+
+test('tabs return to their places, in whatever order their files come back', async () => {
+  const [a, b, c] = ['a', 'b', 'c'].map(name => project.add(`https://a.test/${name}.js`));
+  for (const file of [c, a, b]) {
+    await open(file);
+  }
+  for (const file of [a, b, c]) {
+    project.removeUISourceCode(file.url());
+  }
+  project.add(b.url());
+  await open(project.add('https://a.test/new.js'));
+  project.add(a.url());
+  project.add(c.url());
+  const frames = view.editorContainer.fileViews() as UISourceCodeFrame[];
+  expect(frames.map(frame => frame.uiSourceCode().name())).toEqual(['c.js', 'a.js', 'b.js', 'new.js']);
 });
 
 test('jumps of the cursor are walked back and forth, and move with the text', async () => {

@@ -27,13 +27,15 @@ import {SimpleView} from '#ui/legacy/views/View.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {HeadersView} from '../components/HeadersView.ts';
+import {confirmLeavingUnsavedFiles} from './confirmLeaving.ts';
 import {EditingLocationHistoryManager} from './EditingLocationHistoryManager.ts';
 import {InplaceFormatterEditorAction} from './InplaceFormatterEditorAction.ts';
+import {keepPageFileDrafts} from './pageFileDrafts.ts';
 import {createPlaceholder} from './placeholder.ts';
+import {keepSnippetDrafts} from './snippetDrafts.ts';
 import styles from './sourcesView.css?inline';
 import {type EditorSelectedEvent, TabbedEditorContainer} from './TabbedEditorContainer.ts';
 import {UISourceCodeFrame} from './UISourceCodeFrame.ts';
-import {confirmLeavingUnsavedFiles, keepSnippetDrafts, keepUnsavedTextOfPage} from './unsavedFiles.ts';
 import type {StoredViewedFile} from './ViewedFilesHistory.ts';
 
 export interface EventTypes {
@@ -48,6 +50,7 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
   readonly historyManager = new EditingLocationHistoryManager(this);
   /** When a file was edited last, by the page's clock. */
   lastModificationTime = Number.NEGATIVE_INFINITY;
+  readonly whenRestored: (file: UISourceCode) => Promise<void> | undefined;
 
   readonly #searchableView = new SearchableView(this, this, 'sources-view-search-config');
   readonly #views = new Map<UISourceCode, Widget>();
@@ -85,7 +88,7 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
 
     const workspace = WorkspaceImpl.instance();
     keepSnippetDrafts(workspace);
-    keepUnsavedTextOfPage(workspace);
+    this.whenRestored = keepPageFileDrafts(workspace);
     startBatchUpdate();
     for (const file of workspace.uiSourceCodes()) {
       this.#addUISourceCode(file);

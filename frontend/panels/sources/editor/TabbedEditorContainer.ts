@@ -56,7 +56,7 @@ let lastTabId = 0;
 
 /**
  * The tabs of the open files. A script that several targets have loaded gets one tab, that of its canonical file. Tabs
- * come back, with selection and scroll position, when their files do.
+ * come back to their place, with selection and scroll position, when their files do.
  */
 export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
   readonly #delegate: TabbedEditorContainerDelegate;
@@ -87,6 +87,7 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
     pane.setCloseableTabs(true);
     pane.setAllowTabReorder(true, true);
     pane.addEventListener('TabClosed', ({data}) => this.#onTabClosed(data));
+    pane.addEventListener('TabOrderChanged', () => this.#updateHistory());
     pane.addEventListener('TabSelected', ({data}) => this.#show(this.#files.get(data.tabId)!, data.isUserGesture));
     pane.headerElement().setAttribute('jslog', `${VisualLogging.toolbar('top').track({keydown: TAB_STRIP_KEYS})}`);
 
@@ -291,7 +292,12 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
 
   // ---- Tabs
 
-  #appendTab(file: UISourceCode, userGesture?: boolean, index?: number, replacementView?: Widget): string {
+  #appendTab(
+    file: UISourceCode,
+    userGesture?: boolean,
+    index = this.#formerIndex(file),
+    replacementView?: Widget,
+  ): string {
     const view = replacementView ?? this.#delegate.viewForFile(file);
     const id = `tab-${++lastTabId}`;
     this.#tabIds.set(file, id);
@@ -308,6 +314,14 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
       void file.requestContentData({cachedWasmOnly: true}).then(() => this.#updateTab(file));
     }
     return id;
+  }
+
+  /** Where the tab of a file belongs that comes back. Undefined for others, whose tabs come last. */
+  #formerIndex(file: UISourceCode): number | undefined {
+    const placeOf = (file: UISourceCode) => this.#history.record(file)?.tabPlace ?? 0;
+    const place = placeOf(file);
+    const index = this.#tabbedPane.tabIds().findIndex(id => placeOf(this.#files.get(id)!) > place);
+    return place && index >= 0 ? index : undefined;
   }
 
   #updateTab(file: UISourceCode): void {
@@ -395,7 +409,9 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
   // ---- History
 
   #updateHistory(): void {
-    this.#history.update(this.#tabbedPane.lastOpenedTabIds(HISTORY_LIMIT).map(id => this.#files.get(id)!));
+    const filesOf = (ids: string[]) => ids.map(id => this.#files.get(id)!);
+    this.#history.update(filesOf(this.#tabbedPane.lastOpenedTabIds(HISTORY_LIMIT)));
+    this.#history.keepTabOrder(filesOf(this.#tabbedPane.tabIds()));
     this.#saveHistory();
   }
 

@@ -43,6 +43,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface FrameOwner {
   updateLastModificationTime(): void;
+  /** Completes when the file has got the unsaved text that was typed before the page was loaded again. */
+  whenRestored(file: UISourceCode): Promise<void> | undefined;
 }
 
 /** The editor of one text file of the workspace: it keeps the file's working copy, its messages and its plugins. */
@@ -247,6 +249,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
   async #workingCopy(): Promise<ContentDataOrError> {
     const file = this.#uiSourceCode;
     const content = await file.requestContentData();
+    await this.#owner?.whenRestored(file);
     return file.isDirty() ? file.workingCopyContentData() : content;
   }
 
@@ -266,8 +269,9 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     const {doc, selection} = this.textEditor.state;
     const {head} = before.selection.main;
     if (head && doc !== before.doc && selection.main.head === 0) {
-      const isBelowEdit = !doc.slice(0, head).eq(before.doc.slice(0, head));
-      const anchor = isBelowEdit ? Math.max(0, doc.length - before.doc.length + head) : head;
+      // What is inserted right there goes behind the cursor, but not between it and the line that it begins.
+      const side = before.doc.lineAt(head).from === head ? 1 : -1;
+      const anchor = TextEdit.between(before.doc, doc).changes.mapPos(head, side);
       this.textEditor.dispatch({selection: {anchor}});
     }
   }
@@ -352,11 +356,15 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
       return super.createState(config);
     }
     const {before, changes} = TextEdit.between(saved, config.doc);
-    // Undo also brings back the selection, and must show what it changes.
-    let anchor = 0;
-    changes.iterChangedRanges(from => (anchor ||= from));
+    // Undo and redo also bring back the selection, and must show what they change.
+    const ends: Array<[before: number, after: number]> = [];
+    changes.iterChangedRanges((from, _to, _newFrom, newTo) => ends.push([from, newTo]));
+    const [[undone, redone] = [0, 0]] = ends;
     const {selection = {anchor: 0}} = config;
-    return super.createState({...config, doc: before, selection: {anchor}}).update({changes, selection}).state;
+    return super
+      .createState({...config, doc: before, selection: {anchor: undone}})
+      .update({changes, selection: {anchor: redone}})
+      .state.update({selection}).state;
   }
 
   override async setContent(text: string | Text): Promise<void> {

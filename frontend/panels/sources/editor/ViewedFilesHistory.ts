@@ -11,6 +11,7 @@ export interface StoredViewedFile {
   resourceTypeName: string;
   selectionRange?: {startLine: number; startColumn: number; endLine: number; endColumn: number};
   scrollLineNumber?: number;
+  tabPlace?: number;
 }
 
 export interface ViewedFileRecord {
@@ -19,6 +20,8 @@ export interface ViewedFileRecord {
   selectionRange?: TextRange;
   /** The top line of the view, counted from 0. */
   scrollLineNumber?: number;
+  /** Tabs are sorted by it. The numbers may have gaps. */
+  tabPlace?: number;
 }
 
 type File = Pick<UISourceCode, 'url' | 'contentType'>;
@@ -34,10 +37,10 @@ export class ViewedFilesHistory {
   /** Skips entries of an unknown resource type. */
   static fromObject(stored: readonly StoredViewedFile[]): ViewedFilesHistory {
     return new ViewedFilesHistory(
-      stored.flatMap(({url, resourceTypeName, selectionRange, scrollLineNumber}) => {
+      stored.flatMap(({url, resourceTypeName, selectionRange, scrollLineNumber, tabPlace}) => {
         const resourceType = ResourceType.fromName(resourceTypeName);
         const range = selectionRange && TextRange.fromObject(selectionRange);
-        return resourceType ? [{url, resourceType, selectionRange: range, scrollLineNumber}] : [];
+        return resourceType ? [{url, resourceType, selectionRange: range, scrollLineNumber, tabPlace}] : [];
       }),
     );
   }
@@ -46,11 +49,12 @@ export class ViewedFilesHistory {
     return this.#records
       .filter(({url}) => url.length < URL_LENGTH_LIMIT)
       .slice(0, HISTORY_LIMIT)
-      .map(({url, resourceType, selectionRange, scrollLineNumber}) => ({
+      .map(({url, resourceType, selectionRange, scrollLineNumber, tabPlace}) => ({
         url,
         resourceTypeName: resourceType.name(),
         selectionRange: selectionRange?.serializeToObject(),
         scrollLineNumber,
+        tabPlace,
       }));
   }
 
@@ -71,6 +75,16 @@ export class ViewedFilesHistory {
   update(files: readonly File[]): void {
     const front = files.map(file => this.record(file) ?? {url: file.url(), resourceType: file.contentType()});
     this.#records = [...new Set([...front, ...this.#records])];
+  }
+
+  /** Keeps the order of the tabs. Files without a tab, as during a reload, keep their places between them. */
+  keepTabOrder(files: readonly File[]): void {
+    const records = files.flatMap(file => this.record(file) ?? []);
+    let last = Math.max(0, ...this.#records.map(({tabPlace = 0}) => tabPlace));
+    const places = records.map(({tabPlace}) => tabPlace ?? ++last).sort((a, b) => a - b);
+    for (const [index, record] of records.entries()) {
+      record.tabPlace = places[index];
+    }
   }
 
   remove(file: File): void {

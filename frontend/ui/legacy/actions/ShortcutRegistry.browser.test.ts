@@ -144,13 +144,16 @@ describe('a key press', () => {
       return true;
     };
     register('find', ['Ctrl+E'], {opensTextField: true, loadActionDelegate: async () => ({handleAction})});
+    register('pause', ['F8']);
+    register('step', ['Shift+F9']);
+    register('close', ['Alt+W']);
     createRegistry();
     input.focus();
-    await userEvent.keyboard('a{Control>}e{/Control}bc');
+    await userEvent.keyboard('a{Control>}e{/Control}b{F8}{Shift>}{F9}C{/Shift}{Alt>}wx{/Alt}');
     loaded.resolve();
-    await expect.poll(() => field.value).toBe('bc');
+    await expect.poll(() => ran).toEqual(['pause', 'step', 'close']);
     await userEvent.keyboard('d');
-    expect([input.value, field.value]).toEqual(['a', 'bcd']);
+    expect([input.value, field.value]).toEqual(['a', 'bCd']);
     field.remove();
   });
 

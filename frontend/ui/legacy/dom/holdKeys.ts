@@ -1,3 +1,4 @@
+import {isMac} from '#core/host/Platform.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {isEditing} from './ElementHelpers.ts';
 
@@ -8,10 +9,10 @@ import {isEditing} from './ElementHelpers.ts';
 export function holdKeys(container: HTMLElement, fromFields = false): () => void {
   const held: KeyboardEventInit[] = [];
   const hold = (event: KeyboardEvent): void => {
-    const {key, shiftKey, ctrlKey, metaKey} = event;
+    const {key, code, keyCode, shiftKey, altKey, ctrlKey, metaKey} = event;
     if (!ctrlKey && !metaKey && (fromFields || !isEditing())) {
       event.consume(true);
-      held.push({key, shiftKey, bubbles: true, cancelable: true, composed: true});
+      held.push({key, code, keyCode, shiftKey, altKey, bubbles: true, cancelable: true, composed: true});
     }
   };
   container.addEventListener('keydown', hold, true);
@@ -25,7 +26,7 @@ export function holdKeys(container: HTMLElement, fromFields = false): () => void
       }
       if (init.key === 'Backspace') {
         document.execCommand('delete');
-      } else if (init.key?.length === 1 && send('keypress')) {
+      } else if (init.key?.length === 1 && (!init.altKey || isMac()) && send('keypress')) {
         document.execCommand('insertText', false, init.key);
       }
     }

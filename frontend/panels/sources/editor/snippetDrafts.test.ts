@@ -6,7 +6,7 @@ import {registerModels} from '#core/sdk/registerModels.ts';
 import {findSnippetsProject} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {createPersistence} from '#testing/persistence.ts';
 import {createSettings} from '#testing/settings.ts';
-import {keepSnippetDrafts} from './unsavedFiles.ts';
+import {keepSnippetDrafts} from './snippetDrafts.ts';
 
 test('the unsaved text of a snippet outlives the page until it is saved', async () => {
   createSettings();
@@ -30,6 +30,28 @@ test('the unsaved text of a snippet outlives the page until it is saved', async 
   second.commitWorkingCopy();
   await expect.poll(() => second.isDirty()).toBe(false);
   expect([drafts.reread(), (await open()).isDirty()]).toEqual([draftOfOtherWindow, false]);
+});
+
+test.each([
+  ['this version', 'script-snippet-drafts-of-window'],
+  ['an earlier one', 'script-snippet-drafts'],
+])('what a window has left unsaved in a snippet comes back, also if %s has left it', async (_, name) => {
+  createSettings();
+  registerModels();
+  Settings.instance().createSetting('script-snippets', [{name: 'greet', content: 'old'}]);
+  const {workspace} = createPersistence();
+  const [file] = [...findSnippetsProject().uiSourceCodes()];
+  Settings.instance().createSetting('script-snippet-drafts', {[file.url()]: 'of another window'});
+  const left = new Map([[name, JSON.stringify([[file.url(), {text: 'own', saved: 'old'}]])]]);
+  const sessionStorage = {
+    getItem: (key: string) => left.get(key) ?? null,
+    removeItem: (key: string) => left.delete(key),
+  };
+  vi.stubGlobal('window', {sessionStorage, addEventListener() {}});
+  keepSnippetDrafts(workspace);
+  vi.unstubAllGlobals();
+  await expect.poll(() => file.workingCopy()).toBe('own');
+  expect(left.size).toBe(0);
 });
 
 test('a snippet that is too large to be stored stays unsaved, and can be saved once it is shorter', async () => {
