@@ -267,6 +267,14 @@ test('a search stays open while the page loads, and finds what comes with it', a
   expect(await page.getByPlaceholder('Find by string').inputValue()).toBe('fres');
 });
 
+test('a search shows what it finds in a frame of another site that was never opened', async () => {
+  const {find} = await openPanel({
+    'index.html': '<!doctype html><div><p><b><iframe src="{{otherOrigin}}/frame.html"></iframe></b></p></div>',
+    'frame.html': '<main><div><h1 id="inner">Framed</h1></div></main>',
+  });
+  await find('#inner', 'Framed');
+});
+
 test('what is selected after a search in vain stays selected when a reload brings a match', async () => {
   const {page, site, keys, row, selected} = await openPanel({'index.html': '<p>old</p>'});
   await keys.press('Control+f');
