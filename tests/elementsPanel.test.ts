@@ -316,6 +316,8 @@ test('the sidebars show and change the selected element', async () => {
   await page.getByRole('checkbox', {name: 'a', exact: true}).click();
   await inPage('card.className').toBe('b known');
   expect(await page.getByRole('checkbox', {name: 'a', exact: true}).isChecked()).toBe(false);
+  await keys.press('Control+z');
+  await inPage('card.className').toBe('a b known');
 
   await showView('elements.layout');
   await page.getByRole('checkbox', {name: /#grid/}).click();
