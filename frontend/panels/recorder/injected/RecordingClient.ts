@@ -71,6 +71,8 @@ export class RecordingClient {
     outlastsPress?: boolean;
     /** Whether the press before this one became a step. If not, this is no second click, whatever the browser counts. */
     followsClick: boolean;
+    /** It is a number field, and the press was on one of its arrows. */
+    hasStepped?: boolean;
   };
   #lastClick = 0;
   /** Whether the last press has become a step. */
@@ -224,6 +226,9 @@ export class RecordingClient {
     if (element instanceof HTMLInputElement && ['checkbox', 'radio', 'file'].includes(element.type)) {
       return;
     }
+    if (element instanceof HTMLInputElement && element.type === 'number' && element === this.#pressed?.element) {
+      this.#pressed.hasStepped = true;
+    }
     // The value of an editable list item is its number.
     const hasText = element && 'value' in element && typeof element.value === 'string';
     const value = hasText ? (element.value as string) : element ? editableText(element) : '';
@@ -256,6 +261,10 @@ export class RecordingClient {
       deviceType = event.pointerType;
     }
     if (offsetX < 0 || offsetY < 0) {
+      return;
+    }
+    if (pressed?.hasStepped && element === pressed.element) {
+      // The change is a step already. A click on the arrow would change the number once more.
       return;
     }
     this.#hasClicked = true;
