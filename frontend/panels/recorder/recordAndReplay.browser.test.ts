@@ -200,6 +200,53 @@ test('a press that the user takes back by leaving the button is not replayed as 
   expect(await page.evaluate('document.title')).toBe('');
 });
 
+test('of a double click on a list that a timer draws anew under the mouse, only the click that the page got is replayed', async () => {
+  const {page} = await attachToPage({
+    'index.html': `
+    <button onclick="document.title += 'sorted'">Sort</button><ul></ul>
+    <script>
+      const draw = () => {
+        document.querySelector('ul').innerHTML = '<li onclick="document.title += \\'added\\'">Add tea</li>';
+      };
+      draw();
+    </script>`,
+  });
+  const {session, flows} = await startRecording();
+  await click(page, 'document.querySelector("button")');
+  const place = {...(await placeOf(page, 'document.querySelector("li")')), button: 'left'};
+  await page.send('Input.dispatchMouseEvent', {...place, type: 'mousePressed', clickCount: 1});
+  await page.evaluate('new Promise(resolve => setTimeout(() => resolve(draw()), 50))');
+  await page.send('Input.dispatchMouseEvent', {...place, type: 'mouseReleased', clickCount: 1});
+  await page.send('Input.dispatchMouseEvent', {...place, type: 'mousePressed', clickCount: 2});
+  await page.send('Input.dispatchMouseEvent', {...place, type: 'mouseReleased', clickCount: 2});
+  await session.stop();
+  expect(await page.evaluate('document.title')).toBe('sortedadded');
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('document.title')).toBe('sortedadded');
+});
+
+test('clicks on the arrows of a number field are replayed as often as the user made them, and the page hears of it', async () => {
+  const {page} = await attachToPage({
+    'index.html': `
+    <button>Tea</button>
+    <input type="number" value="2" min="1" style="width: 100px" onchange="document.title = 'Cups: ' + value">`,
+  });
+  const {session, flows} = await startRecording();
+  await click(page, 'document.querySelector("button")');
+  const {x, y} = await placeOf(page, 'document.querySelector("input")');
+  // The second click of the two changes nothing any more.
+  await clickAt(page, {x: x + 43, y: y + 4}, 2);
+  await clickAt(page, {x: x + 43, y: y - 4});
+  await clickAt(page, {x: x + 43, y: y - 4});
+  await session.stop();
+  const expected = await page.evaluate('document.title');
+  expect(expected).toBe('Cups: 3');
+  const flow = flows.at(-1)!;
+  expect(flow.steps.slice(2).map(({type}) => type)).toEqual(['click', 'change', 'click', 'change']);
+  expect(await play(flow).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('document.title')).toBe(expected);
+});
+
 test('an input method, addresses typed by the user, forms sent to their own page, and the keys that end a recording', async () => {
   const {page} = await attachToPage({
     'index.html':

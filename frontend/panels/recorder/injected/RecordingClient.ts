@@ -67,8 +67,16 @@ export class RecordingClient {
     pointerType: string;
     offsetX: number;
     offsetY: number;
+    /** Whether it was still there once the page had handled the press. */
+    outlastsPress?: boolean;
+    /** Whether the press before this one became a step. If not, this is no second click, whatever the browser counts. */
+    followsClick: boolean;
+    /** It is a number field, and the press was on one of its arrows. */
+    hasStepped?: boolean;
   };
   #lastClick = 0;
+  /** Whether the last press has become a step. */
+  #hasClicked = false;
 
   readonly #listeners: {[type: string]: (event: never) => void} = {
     keydown: (event: KeyboardEvent) => this.#onKeyDown(event),
@@ -80,8 +88,25 @@ export class RecordingClient {
       const element = clickTarget(event);
       this.#clickTarget.update(element);
       const box = element.getBoundingClientRect();
-      const {pointerType} = event;
-      this.#pressed = {element, box, path: event.composedPath(), pointerType, ...offsetWithin(element, event)};
+      const pressed = {
+        element,
+        box,
+        path: event.composedPath(),
+        pointerType: event.pointerType,
+        ...offsetWithin(element, event),
+        followsClick: this.#hasClicked,
+      };
+      this.#pressed = pressed;
+      this.#hasClicked = false;
+      const look = () => Object.assign(pressed, {outlastsPress: element.isConnected});
+      // Comes before the timers of the page.
+      void scheduler.postTask(look, {priority: 'user-blocking'});
+    },
+    pointerup: () => {
+      // If it has gone in between, as from a list that is drawn anew every second, the page gets no click.
+      if (this.#pressed?.outlastsPress && !this.#pressed.element.isConnected) {
+        this.#pressed = undefined;
+      }
     },
     mouseup: (event: MouseEvent) => {
       // The browser sends no click if what was pressed has gone, such as a menu's item that takes effect at the release.
@@ -201,6 +226,9 @@ export class RecordingClient {
     if (element instanceof HTMLInputElement && ['checkbox', 'radio', 'file'].includes(element.type)) {
       return;
     }
+    if (element instanceof HTMLInputElement && element.type === 'number' && element === this.#pressed?.element) {
+      this.#pressed.hasStepped = true;
+    }
     // The value of an editable list item is its number.
     const hasText = element && 'value' in element && typeof element.value === 'string';
     const value = hasText ? (element.value as string) : element ? editableText(element) : '';
@@ -235,9 +263,14 @@ export class RecordingClient {
     if (offsetX < 0 || offsetY < 0) {
       return;
     }
+    if (pressed?.hasStepped && element === pressed.element) {
+      // The change is a step already. A click on the arrow would change the number once more.
+      return;
+    }
+    this.#hasClicked = true;
     const duration = event.timeStamp - this.#lastPointerDown;
     this.#send({
-      type: event.detail === 2 ? 'doubleClick' : 'click',
+      type: event.detail === 2 && pressed?.followsClick ? 'doubleClick' : 'click',
       selectors: this.#clickTarget.selectors,
       duration: duration > LONG_PRESS ? duration : undefined,
       button: buttons[event.button - 1],

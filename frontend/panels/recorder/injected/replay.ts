@@ -117,7 +117,8 @@ function setValue(element: HTMLInputElement | HTMLSelectElement, value: string):
   element.dispatchEvent(new Event('change', {bubbles: true}));
 }
 
-const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password', 'number'];
+/** Not numbers: pages hear of their arrows by a "change" event, which comes late after typing. */
+const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password'];
 
 /** False for fields without text input, such as sliders, and when the page has moved the focus elsewhere. */
 const takesTyping = (field: HTMLInputElement) =>
