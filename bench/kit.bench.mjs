@@ -4,6 +4,8 @@ import {findBrowser} from '../scripts/browser.mjs';
 
 const COUNT = 1000;
 const ROUNDS = 25;
+const TREE_SIZES = [100, 20_000];
+const KEYS = 20;
 
 /**
  * Makes buttons and waits for the frame that shows them.
@@ -28,6 +30,45 @@ async function showButtons({module, kind, count}) {
       port2.postMessage(null);
     }),
   );
+}
+
+/**
+ * Shows a tree with so many expanded nodes, and returns what presses an arrow key while its data change.
+ * @param {{module: string, size: number}} options
+ */
+async function showTree({module, size}) {
+  const {TreeOutline} = await import(module);
+  const child = (/** @type {number} */ index) => ({id: `text ${index}`, treeNodeData: index});
+  const nodeAt = (/** @type {number} */ index) => ({
+    ...{id: `node ${index}`, treeNodeData: index},
+    children: async () => [child(index)],
+  });
+  const show = () => {
+    const children = async () => Array.from({length: size}, (_, index) => nodeAt(index));
+    tree.data = {
+      tree: [{id: 'root', treeNodeData: 'root', children}],
+      defaultRenderer: (/** @type {{id: string}} */ {id}) => id,
+    };
+  };
+  const frame = () => new Promise(requestAnimationFrame);
+  const tree = new TreeOutline();
+  document.body.replaceChildren(tree);
+  show();
+  await tree.expandRecursively(1);
+  await tree.focusNodeId('node 0', ['root']);
+  for (let count = 0; count < 20; count++) {
+    await frame();
+  }
+  return async () => {
+    const before = tree.shadowRoot.activeElement;
+    show();
+    before.dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowDown', bubbles: true}));
+    await frame();
+    await frame();
+    if (tree.shadowRoot.activeElement === before) {
+      throw new Error('The key did nothing');
+    }
+  };
 }
 
 /** @type {import('./run.mjs').Measurement} */
@@ -57,7 +98,29 @@ export default async function measure() {
     }
     const detail = `${best.kit.toFixed(1)} ms against ${best.plain.toFixed(1)} ms`;
     const name = `${COUNT} buttons with icons to as many plain ones`;
-    return [{name, ratio: best.kit / best.plain, atMost: 5, detail}];
+
+    const perKey = [];
+    for (const size of TREE_SIZES) {
+      const options = {module: `${address}ui/components/tree_outline/TreeOutline.ts`, size};
+      const press = await page.evaluateHandle(showTree, options);
+      let least = Number.POSITIVE_INFINITY;
+      for (let key = 0; key < KEYS; key++) {
+        const start = await time();
+        await press.evaluate(run => run());
+        least = Math.min(least, (await time()) - start);
+      }
+      perKey.push(least);
+    }
+    const [small = 0, large = 0] = perKey;
+    return [
+      {name, ratio: best.kit / best.plain, atMost: 5, detail},
+      {
+        name: `an arrow key in a changing tree of ${TREE_SIZES[1]} nodes to one in a tree of ${TREE_SIZES[0]}`,
+        ratio: large / small,
+        atMost: 5,
+        detail: `${large.toFixed(1)} ms against ${small.toFixed(1)} ms`,
+      },
+    ];
   } finally {
     await browser.close();
     await server.close();
