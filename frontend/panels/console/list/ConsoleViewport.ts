@@ -531,8 +531,12 @@ export class ConsoleViewport {
 
   /** Copies the selection with its styles. */
   copyWithStyles(): void {
+    const gaps = [this.topGapElement, this.bottomGapElement];
     this.#muteCopyHandler = true;
+    // The selection may begin and end in the invisible text of the gaps, which isn't to be copied.
+    gaps.forEach(({style}) => style.setProperty('user-select', 'none'));
     this.element.ownerDocument.execCommand('copy');
+    gaps.forEach(({style}) => style.removeProperty('user-select'));
     this.#muteCopyHandler = false;
   }
 
