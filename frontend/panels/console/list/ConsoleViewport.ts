@@ -534,9 +534,13 @@ export class ConsoleViewport {
     const gaps = [this.topGapElement, this.bottomGapElement];
     this.#muteCopyHandler = true;
     // The selection may begin and end in the invisible text of the gaps, which isn't to be copied.
-    gaps.forEach(({style}) => style.setProperty('user-select', 'none'));
+    for (const {style} of gaps) {
+      style.userSelect = 'none';
+    }
     this.element.ownerDocument.execCommand('copy');
-    gaps.forEach(({style}) => style.removeProperty('user-select'));
+    for (const {style} of gaps) {
+      style.userSelect = '';
+    }
     this.#muteCopyHandler = false;
   }
 
