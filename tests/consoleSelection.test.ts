@@ -16,6 +16,9 @@ async function scrollTo(page: Page, end: 'top' | 'bottom'): Promise<void> {
   await delay(200);
 }
 
+const copiedText = async (page: Page) =>
+  (await page.evaluate(() => navigator.clipboard.readText())).replaceAll(/VM\d+:1 /g, '');
+
 async function edgeOf(page: Page, index: number): Promise<[x: number, y: number]> {
   const {x, y, width, height} = (await page.getByText(`entry ${index}`, {exact: true}).boundingBox())!;
   return [index === 5 ? x : x + width, y + height / 2];
@@ -94,9 +97,26 @@ test.each<[how: string, select: (page: Page) => Promise<void>, text: string]>([
     await page.mouse.wheel(0, -4000);
     await delay(200);
     await page.keyboard.press('Control+c');
-    await expect
-      .poll(async () => (await page.evaluate(() => navigator.clipboard.readText())).replaceAll(/VM\d+:1 /g, ''))
-      .toBe(text);
+    await expect.poll(() => copiedText(page)).toBe(text);
     expect(problems).toEqual([]);
   },
 );
+
+test('all that is selected is copied with its styles, and nothing invisible around it', async () => {
+  const site = await workbench.openSite({'index.html': ''});
+  const {page} = await workbench.open('rorezuvu_app', site, {panel: 'console'});
+  await page.getByRole('textbox', {name: 'Console prompt'}).waitFor();
+  await site.evaluate(`console.log('a table'); console.table([{tea: 1}])`);
+  await page.getByText('a table', {exact: true}).click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Control+c');
+  await expect.poll(() => copiedText(page)).toBe('a table\n\n(index)\ntea\n0\t1\nArray(1)');
+
+  await site.evaluate(LOG);
+  const last = page.getByText('entry 399', {exact: true});
+  await last.click();
+  await page.keyboard.press('Control+a');
+  await last.click({button: 'right'});
+  await page.getByText('Copy visible styled selection').click();
+  await expect.poll(() => copiedText(page)).toMatch(/^entry \d+\n(entry \d+\n)+entry 399$/);
+});

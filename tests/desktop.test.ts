@@ -214,7 +214,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const focused = `document.activeElement.textContent`;
     await shell.openWelcome();
     for (const title of ['first', 'second']) {
-      void host.messageBox(shell.window, {type: 'info', title, message: title});
+      void host.messageBox(shell.window, {type: 'info', title, message: title, askedAt: Date.now()});
     }
     await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(2), WAIT);
     await shell.openRuntime('shop');
@@ -236,7 +236,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const filter = `all('.text-prompt')[0]`;
     const table = `all('.network-log-grid')[0]`;
     const showBox = async () => {
-      const answer = host.messageBox(shell.window, {type: 'info', title: 'A box', message: 'that was asked for'});
+      const box = {title: 'A box', message: 'that was asked for', askedAt: Date.now()};
+      const answer = host.messageBox(shell.window, {type: 'info', ...box});
       await window.sees('that was asked for');
       await display.act('key', 'Return');
       await answer;
@@ -252,16 +253,17 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await vi.waitFor(async () => expect(await frame.evaluate(`${table}.matches(':focus')`)).toBe(true), WAIT);
   });
 
-  test('a box that nobody has asked for leaves the keys to the page until the user turns to it', async () => {
+  test('a box that nobody has asked for, or long ago, leaves the keys to the page until the user turns to it', async () => {
     const {window, frame} = await showShop();
     const filter = `all('.text-prompt')[0]`;
     await frame.click(filter);
     const turns = [() => display.act('key', 'F6'), () => window.click(`withText('An update')`)];
-    const earlier = host.messageBox(shell.window, {type: 'info', title: 'A notice', message: '', isUnasked: true});
+    const earlier = host.messageBox(shell.window, {type: 'info', title: 'A notice', message: ''});
     for (const [chosen, turnToBox] of turns.entries()) {
       const answered = vi.fn();
-      const box = {title: 'An update', message: `is there ${chosen}`, buttons: ['Restart', 'Later'], isUnasked: true};
-      void host.messageBox(shell.window, {type: 'info', ...box}).then(answered);
+      const box = {title: 'An update', message: `is there ${chosen}`, buttons: ['Restart', 'Later']};
+      const asked = chosen ? {askedAt: Date.now() - 5000} : {};
+      void host.messageBox(shell.window, {type: 'info', ...box, ...asked}).then(answered);
       await window.sees(box.message);
       await frame.type(filter, '\n!');
       await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toMatch(/!$/), WAIT);

@@ -16,6 +16,7 @@ import {createServer} from 'node:http';
 import type {AddressInfo} from 'node:net';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
+import {setTimeout as delay} from 'node:timers/promises';
 import {chromium} from 'playwright';
 import {afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi} from 'vitest';
 import {WebSocket} from 'ws';
@@ -122,10 +123,12 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
   });
 });
 
-test('without a desktop any browser leads from the welcome view to the app that connects', async () => {
+test('without a desktop any browser leads from the welcome view to the app that connects, and back', async () => {
   const program = await startProgram();
   onTestFinished(() => void program.stop());
-  const browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
+  // As users have it, the browser keeps a page that was left, and shows it again.
+  const ignoreDefaultArgs = ['--disable-back-forward-cache'];
+  const browser = await chromium.launch({executablePath: findBrowser() ?? undefined, ignoreDefaultArgs});
   onTestFinished(() => browser.close());
   const page = await browser.newPage();
   await page.goto(`http://${program.address}/rorezuvu/?ws=/cdp/welcome`);
@@ -133,6 +136,13 @@ test('without a desktop any browser leads from the welcome view to the app that 
   const app = await connectApp(program, 'a/b', {appName: '商城'});
   app.report('http.request.started', {requestId: 'r', url: 'https://api.test/orders', method: 'GET'});
   await page.getByText('orders').first().waitFor();
+
+  await page.evaluate(() => history.back());
+  // By then it would have gone to the app once more.
+  await delay(3000);
+  await page.getByText('打开 商城').waitFor();
+  await page.evaluate(() => history.forward());
+  await page.getByText('orders').first().click();
 });
 
 test('a foreign page can show neither the inspector nor the code with the token', async () => {

@@ -18,6 +18,9 @@ const WATCHER = 'workbenchWatcher';
 /** The isolated world in which `watchPage` runs. */
 const WATCHER_WORLD = 'workbench';
 
+/** After this time, the user may be doing something else than waiting for a message box. */
+const USER_WAITS_MS = 2000;
+
 const KeyModifier = {Alt: 1, Ctrl: 2, Meta: 4, Shift: 8} as const;
 const COMMAND_KEY = process.platform === 'darwin' ? KeyModifier.Meta : KeyModifier.Ctrl;
 
@@ -183,9 +186,10 @@ export class BrowserWindow
 
   ask(options: MessageBoxOptions): Promise<number> {
     const buttons = options.buttons ?? ['确定'];
-    const {defaultId = 0, cancelId = buttons.length - 1, isUnasked = false} = options;
+    const {askedAt, defaultId = 0, cancelId = buttons.length - 1, ...texts} = options;
     const id = ++this.#lastBox;
-    this.#tellWindow({type: 'box', box: {...options, buttons, defaultId, cancelId, isUnasked, id}});
+    const isUnasked = askedAt === undefined || Date.now() - askedAt > USER_WAITS_MS;
+    this.#tellWindow({type: 'box', box: {...texts, buttons, defaultId, cancelId, isUnasked, id}});
     return new Promise(resolve => {
       const answer = (button: number) => {
         this.#boxes.delete(id);

@@ -1,7 +1,7 @@
 import {open, readFile, rename, rm} from 'node:fs/promises';
 import {homedir} from 'node:os';
 import {join, parse} from 'node:path';
-import {isLongAgo, type MessageBoxOptions} from './ShellHost.ts';
+import type {MessageBoxOptions} from './ShellHost.ts';
 
 /**
  * Gives saved files their names. The browser stores each download under its id; it is renamed here, and the developer
@@ -10,8 +10,8 @@ import {isLongAgo, type MessageBoxOptions} from './ShellHost.ts';
 export class Downloads {
   readonly #folder: string;
   readonly #tell: (box: MessageBoxOptions) => void;
-  /** The intended names of running downloads and their begin, by id. */
-  readonly #running = new Map<string, {name: string; begin: number}>();
+  /** Running downloads by id, with their intended names. */
+  readonly #running = new Map<string, {name: string; askedAt: number}>();
 
   constructor(folder: string, tell: (box: MessageBoxOptions) => void) {
     this.#folder = folder;
@@ -24,7 +24,7 @@ export class Downloads {
   }
 
   began({guid, suggestedFilename}: {guid: string; suggestedFilename: string}): void {
-    this.#running.set(guid, {name: suggestedFilename, begin: Date.now()});
+    this.#running.set(guid, {name: suggestedFilename, askedAt: Date.now()});
   }
 
   async progressed({guid, state}: {guid: string; state: string}): Promise<void> {
@@ -33,16 +33,15 @@ export class Downloads {
       return;
     }
     this.#running.delete(guid);
-    const {name, begin} = download;
-    const isUnasked = isLongAgo(begin);
+    const {name, askedAt} = download;
     if (state !== 'completed') {
       const detail = `无法写入 ${this.#folder}`;
-      this.#tell({type: 'warning', title: '保存失败', message: `未能保存 ${name}`, detail, isUnasked});
+      this.#tell({type: 'warning', title: '保存失败', message: `未能保存 ${name}`, detail, askedAt});
       return;
     }
     const written = join(this.#folder, guid);
     const path = await moveToFreeName(written, join(this.#folder, parse(name).base)).catch(() => written);
-    this.#tell({type: 'info', title: '文件已保存', message: `已保存 ${parse(path).base}`, detail: path, isUnasked});
+    this.#tell({type: 'info', title: '文件已保存', message: `已保存 ${parse(path).base}`, detail: path, askedAt});
   }
 }
 

@@ -144,12 +144,12 @@ export interface MessageBoxOptions {
   /** Indexes of the buttons that Enter and Escape stand for. */
   defaultId?: number;
   cancelId?: number;
-  /** Nobody has just asked for the box, so all keys stay with the page until the user turns to it. */
-  isUnasked?: boolean;
+  /**
+   * When the user asked for what the box tells. If that was just now, the box takes the keys. Otherwise they stay with the
+   * page until the user turns to the box.
+   */
+  askedAt?: number;
 }
-
-/** Whether the user may do something else by now, so that a box about what he asked for then is unasked. */
-export const isLongAgo = (time: number): boolean => Date.now() - time > 2000;
 
 /** Keeps an installed program current. */
 export interface UpdateClient {

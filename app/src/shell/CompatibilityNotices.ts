@@ -49,7 +49,7 @@ export class CompatibilityNotices {
       const runtimes = [...this.#waiting.values()];
       this.#waiting.clear();
       try {
-        await this.#show({type: 'warning', title: '插件版本兼容性提示', ...describe(runtimes), isUnasked: true});
+        await this.#show({type: 'warning', title: '插件版本兼容性提示', ...describe(runtimes)});
       } catch (error) {
         console.warn('[desktop] compatibility notice failed', error);
       }

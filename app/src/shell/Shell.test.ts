@@ -142,7 +142,6 @@ test('a plug-in that does not fit is told of once, until it is another one', asy
       {
         owner: host.windows[0],
         type: 'warning',
-        isUnasked: true,
         message: expect.stringContaining('0.3.0'),
         detail: '应用：Web\n插件：@nvra-mp/rorezuvu-web\n桌面端：v0.1.5',
       },

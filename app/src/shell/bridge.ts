@@ -61,6 +61,7 @@ export function registerBridge(shell: Shell, host: ShellHost): void {
       buttons: ['取消', '删除'],
       defaultId: 0,
       cancelId: 0,
+      askedAt: Date.now(),
     });
     return answer === DELETE ? environment.deleteEnvironmentVariable(key) : null;
   });

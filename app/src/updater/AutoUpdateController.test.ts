@@ -43,7 +43,9 @@ test('checks run after three seconds and every four hours until the end; only th
   expect(check).toHaveBeenCalledTimes(2);
   expect(host.boxes).toEqual([]);
   await updater.check();
-  expect(host.boxes).toMatchObject([{title: '检查更新失败', message: 'no network', type: 'warning', isUnasked: false}]);
+  expect(host.boxes).toMatchObject([
+    {title: '检查更新失败', message: 'no network', type: 'warning', askedAt: Date.now()},
+  ]);
   updater.stop();
   await vi.advanceTimersByTimeAsync(CHECK_INTERVAL_MS);
   expect(check).toHaveBeenCalledTimes(3);
@@ -55,7 +57,8 @@ test('a downloaded update is installed at once when the developer says so', asyn
   host.pressed = 1;
   host.updates.emit('downloaded', {version: '0.2.0'});
   await vi.advanceTimersByTimeAsync(0);
-  expect(host.boxes[0]).toMatchObject({message: 'Tavrin开发助手 0.2.0 已准备完成。', cancelId: 1, isUnasked: true});
+  expect(host.boxes[0]).toMatchObject({message: 'Tavrin开发助手 0.2.0 已准备完成。', cancelId: 1});
+  expect(host.boxes[0]).not.toHaveProperty('askedAt');
   expect(host.updates.installs).toBe(0);
   host.pressed = 0;
   host.updates.emit('downloaded', {version: '0.2.0'});

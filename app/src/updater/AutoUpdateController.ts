@@ -1,4 +1,4 @@
-import {isLongAgo, type MessageBoxOptions, type ShellHost, type ShellWindow} from '../host/ShellHost.ts';
+import type {MessageBoxOptions, ShellHost, ShellWindow} from '../host/ShellHost.ts';
 import {getUpdateUrl} from './updateConfig.ts';
 
 export const CHECK_INTERVAL_MS = 14_400_000;
@@ -32,25 +32,25 @@ export function createAutoUpdateController(
   };
 
   async function runCheck(isInteractive: boolean): Promise<{version: string} | null> {
+    const askedAt = Date.now();
     if (!started) {
       if (isInteractive) {
-        await tell({type: 'info', title: '检查更新', message: '当前版本未配置自动更新地址。'});
+        await tell({type: 'info', title: '检查更新', message: '当前版本未配置自动更新地址。', askedAt});
       }
       return null;
     }
-    const begin = Date.now();
     try {
       const update = await client.check();
       if (isInteractive && !update) {
         const message = '当前已是最新版本。';
-        await tell({type: 'info', title: '检查更新', message, isUnasked: isLongAgo(begin)});
+        await tell({type: 'info', title: '检查更新', message, askedAt});
       }
       return update;
     } catch (error) {
       console.warn('[updater] check failed', error);
       if (isInteractive) {
         const message = (error instanceof Error && error.message) || String(error);
-        await tell({type: 'warning', title: '检查更新失败', message, isUnasked: isLongAgo(begin)});
+        await tell({type: 'warning', title: '检查更新失败', message, askedAt});
       }
       return null;
     }
@@ -65,7 +65,6 @@ export function createAutoUpdateController(
       buttons: ['立即重启', '退出时安装'],
       defaultId: START_AGAIN,
       cancelId: 1,
-      isUnasked: true,
     });
     if (answer === START_AGAIN) {
       client.quitAndInstall();

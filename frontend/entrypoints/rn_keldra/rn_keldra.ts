@@ -74,6 +74,12 @@ function offerFeedback(link: string): void {
   });
 }
 
+// Back and Forward may bring the page back as it was left, but without its connection.
+addEventListener('pageshow', ({persisted}) => {
+  if (persisted) {
+    location.reload();
+  }
+});
 startMetrics();
 register();
 setIsReactNativeEntryPoint(true);

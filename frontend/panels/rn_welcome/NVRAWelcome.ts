@@ -120,6 +120,8 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
       const mayConnect = !isTokenWithheld(state) || ownToken() !== '';
       const mayLeave = isWelcomePage() && !isWelcomePageKept();
       if (this.#hasWaited && app && mayConnect && !desktopBridge().getState && mayLeave) {
+        // The page may live on for a while, and comes back as it is now if the user goes back.
+        this.#hasWaited = false;
         location.assign(this.#addressOf(app));
       }
     }

@@ -25,7 +25,11 @@ export interface Key {
   metaKey: boolean;
 }
 
-export type DrawnBox = Required<Omit<MessageBoxOptions, 'detail'>> & {id: number; detail?: string};
+export type DrawnBox = Required<Omit<MessageBoxOptions, 'detail' | 'askedAt'>> & {
+  id: number;
+  detail?: string;
+  isUnasked: boolean;
+};
 
 /** Messages from the program to the window's own page. */
 export type ToWindow =

@@ -531,8 +531,16 @@ export class ConsoleViewport {
 
   /** Copies the selection with its styles. */
   copyWithStyles(): void {
+    const gaps = [this.topGapElement, this.bottomGapElement];
     this.#muteCopyHandler = true;
+    // The selection may begin and end in the invisible text of the gaps, which isn't to be copied.
+    for (const {style} of gaps) {
+      style.userSelect = 'none';
+    }
     this.element.ownerDocument.execCommand('copy');
+    for (const {style} of gaps) {
+      style.userSelect = '';
+    }
     this.#muteCopyHandler = false;
   }
 

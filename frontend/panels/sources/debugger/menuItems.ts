@@ -34,6 +34,7 @@ const UIStrings = {
   /** @example {object} PH1 */
   copyS: 'Copy {PH1}',
   copyFailed: 'The value could not be copied. It may no longer be available.',
+  copyTooLarge: 'The value is too large to be copied.',
   showFunctionDefinition: 'Show function definition',
   openInSourcesPanel: 'Open in Sources panel',
   addPropertyPathToWatch: 'Add property path to watch',
@@ -166,7 +167,13 @@ function appendRemoteObjectItems(menu: ContextMenu, object: RemoteObject): void 
 }
 
 async function copy(pending: string | undefined | Promise<string | undefined>): Promise<void> {
-  const text = await pending;
+  let text: string | undefined;
+  try {
+    text = await pending;
+  } catch {
+    Console.instance().error(i18nString(UIStrings.copyTooLarge));
+    return;
+  }
   if (text === undefined) {
     Console.instance().error(i18nString(UIStrings.copyFailed));
   } else {

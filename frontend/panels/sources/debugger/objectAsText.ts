@@ -3,7 +3,7 @@ import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 /** Cycles can't be detected in listed properties, so the walk ends after this many objects. */
 const MOST_OBJECTS = 20_000;
 
-/** The text for "Copy object": JSON if possible; undefined when the object can't be read. */
+/** The text for "Copy object": JSON if possible; undefined when the object can't be read. Throws if it is too large. */
 export async function objectAsText(object: RemoteObject, indent: string): Promise<string | undefined> {
   if (object.subtype === 'null') {
     return 'null';
@@ -15,7 +15,11 @@ export async function objectAsText(object: RemoteObject, indent: string): Promis
   // An app that only reports can't run code for the inspector, but it lists properties.
   try {
     return JSON.stringify(await readThroughProperties(object, {objects: 0}), null, indent);
-  } catch {
+  } catch (error) {
+    // The engine, too, throws this for a text that is too long.
+    if (error instanceof RangeError) {
+      throw error;
+    }
     return undefined;
   }
 }
@@ -44,8 +48,11 @@ async function readThroughProperties(object: RemoteObject, count: {objects: numb
   }
   const {properties} = await object.getOwnProperties(false);
   // For an object that it has forgotten, the server lists nothing, although the preview had properties.
-  if (!properties || (!properties.length && object.preview?.properties.length) || ++count.objects > MOST_OBJECTS) {
+  if (!properties || (!properties.length && object.preview?.properties.length)) {
     throw new Error('The object cannot be read.');
+  }
+  if (++count.objects > MOST_OBJECTS) {
+    throw new RangeError('The object is too large.');
   }
   const listed = properties.filter(({enumerable, symbol}) => enumerable && !symbol);
   const entries = await Promise.all(
