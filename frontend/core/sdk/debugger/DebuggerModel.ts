@@ -6,7 +6,7 @@ import {
 } from '#core/common/events/EventTarget.ts';
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
-import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {isWin} from '#core/host/Platform.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
@@ -22,9 +22,11 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {SourceMapManager} from '#core/sdk/source_maps/SourceMapManager.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import type {CallFrame} from './CallFrame.ts';
+import {ComingStop} from './ComingStop.ts';
 import {DebuggerDispatcher} from './DebuggerDispatcher.ts';
 import {DebuggerPausedDetails} from './DebuggerPausedDetails.ts';
 import {BreakLocation, Location, type LocationRange, mergeLocationRanges} from './Location.ts';
+import {PromiseHooks} from './PromiseHooks.ts';
 import {Script} from './Script.ts';
 import {selectSymbolSource} from './selectSymbolSource.ts';
 
@@ -108,12 +110,6 @@ const DISCARD_BATCH = 100;
 
 const ASYNC_STACK_DEPTH = 32;
 
-/**
- * Node runs this module for every promise while a debugger follows asynchronous calls. The debugger doesn't apply the
- * ignore list to it.
- */
-const PROMISE_HOOKS = 'node:internal/async_hooks';
-
 const modelsByDebuggerId = new Map<string, DebuggerModel>();
 
 /** The debugger of one target: its scripts, its breakpoints, and its state while paused. */
@@ -145,16 +141,8 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   /** Counts resumptions and new pauses, so that slow work for a pause can tell whether the pause is over. */
   #pauseEnds = 0;
   #selectedCallFrame: CallFrame | null = null;
-  #isPausing = false;
-  /**
-   * Set while the runtime would stop at the next statement: a step out of the last function also ends in the next task. An
-   * unwanted stop goes on by itself.
-   */
-  #nextStop: 'wanted' | 'unwanted' | null = null;
-  /** The last page that an inspector has left while a pause was still to come. */
-  readonly #pageLeftPausing = Settings.instance().createLocalSetting('page-left-pausing', '');
-  /** Set while a step goes from the program's code into the next function. */
-  #stepInto: Protocol.Debugger.StepIntoRequest | null = null;
+  readonly #comingStop: ComingStop;
+  readonly #promiseHooks = new PromiseHooks(this);
   #autoSteppingContext: Location | null = null;
   #beforePausedCallback: BeforePausedCallback | null = null;
   #computeAutoStepRangesCallback: ComputeAutoStepRangesCallback | null = null;
@@ -176,10 +164,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       listen('disable-async-stack-traces', this.#sendAsyncStackDepth),
       listen('breakpoints-active', this.#sendBreakpointsActive),
     ];
-    if (this.#pageLeftPausing.get() === this.#pageId()) {
-      this.#pageLeftPausing.set('');
-      this.#nextStop = 'unwanted';
-    }
+    this.#comingStop = new ComingStop(this);
     if (!target.suspended()) {
       void this.enableDebugger();
     }
@@ -191,14 +176,12 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     target.model(ResourceTreeModel)?.addEventListener('FrameNavigated', () => {
       DebuggerModel.shouldResyncDebuggerId = true;
     });
-    // Tests also run where there is no page.
-    globalThis.addEventListener?.('pagehide', this.#leaveComingPause);
   }
 
   override dispose(): void {
     this.#unregisterDebuggerId();
     removeEventListeners(this.#settingListeners);
-    globalThis.removeEventListener?.('pagehide', this.#leaveComingPause);
+    this.#comingStop.dispose();
   }
 
   sourceMapManager(): SourceMapManager<Script> {
@@ -240,7 +223,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     this.dispatchEventToListeners('DebuggerWasEnabled', this);
     const [response] = await Promise.all([enabled, instrumented]);
     this.#registerDebugger(response);
-    this.#renewPause();
+    this.#comingStop.renew();
   }
 
   #sendEnable(): Promise<Protocol.Debugger.EnableResponse> {
@@ -296,7 +279,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     this.#enabled = false;
     await this.#sendAsyncStackDepth();
     await this.agent.invoke_disable();
-    this.#isPausing = false;
+    this.#comingStop.endWaiting();
     // An app which only reports has lost nothing: its Console stays.
     if (!this.runsNoScripts()) {
       this.globalObjectCleared();
@@ -346,62 +329,15 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
   /** Completes when the runtime has accepted or refused the request. The pause itself happens at the next statement. */
   async pause(): Promise<void> {
-    this.#isPausing = true;
-    this.#nextStop = 'wanted';
+    this.#comingStop.set('pause');
     this.skipAllPauses(false);
     if ((await this.agent.invoke_pause()).getError()) {
-      this.#isPausing = false;
-      this.#nextStop = null;
+      this.#comingStop.set(null);
     }
-  }
-
-  /**
-   * A pause that is still to come belongs to the document and debugger for which it was asked. The next ones would ignore
-   * all breakpoints until a further pause is over.
-   */
-  #renewPause(): void {
-    if (this.#nextStop && this.#enabled && this.isReadyToPause()) {
-      this.#nextStop = this.#isPausing ? 'wanted' : 'unwanted';
-      void this.agent.invoke_pause();
-    }
-  }
-
-  readonly #leaveComingPause = (): void => {
-    const type = this.#nextStop && this.target().type();
-    if (type === Type.FRAME) {
-      this.#pageLeftPausing.set(this.#pageId());
-    } else if (type === Type.NODE) {
-      // As soon as we disconnect, Node runs a function of its own. It would hang for good if it paused there while another
-      // client is connected.
-      void this.agent.invoke_setSkipAllPauses({skip: true});
-    }
-  };
-
-  #pageId(): string {
-    return `${Runtime.queryParam('ws')} ${this.target().id()}`;
-  }
-
-  /** Whether the runtime has stopped for nothing else than an unwanted pause. */
-  async #isUnwanted({callFrames, reason, data, hitBreakpoints}: Protocol.Debugger.PausedEvent): Promise<boolean> {
-    const nextStop = this.#nextStop;
-    this.#nextStop = null;
-    const reasons = reason === 'ambiguous' ? (data?.reasons as Array<{reason: string}>) : [{reason}];
-    if (
-      nextStop !== 'unwanted' ||
-      hitBreakpoints?.length ||
-      reasons.some(({reason}) => !['other', 'step'].includes(reason))
-    ) {
-      return false;
-    }
-    const {scriptId, lineNumber, columnNumber = 0} = callFrames[0].location;
-    const [start, end] = [0, 1].map(length => new Location(this, scriptId, lineNumber, columnNumber + length));
-    const places = await this.getPossibleBreakpoints(start, end, false);
-    return !places.some(({type}) => type === 'debuggerStatement');
   }
 
   resume(): void {
     void this.agent.invoke_resume({terminateOnResume: false});
-    this.#isPausing = false;
   }
 
   stepInto(): Promise<void> {
@@ -414,56 +350,22 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   async #startStepInto(breakOnAsyncCall: boolean): Promise<void> {
-    this.#nextStop = 'wanted';
-    const isInHook = this.#pausedDetails?.callFrames[0]?.script.sourceURL === PROMISE_HOOKS;
+    this.#comingStop.set('step');
+    const start = this.callFrames?.[0];
     const request = {breakOnAsyncCall, skipList: await this.#computeSkipList('StepInto')};
-    this.#stepInto = isInHook ? null : request;
+    this.#promiseHooks.follow(request, start);
     void this.agent.invoke_stepInto(request);
   }
 
-  /**
-   * Whether a step into the program's code has reached a promise hook instead. Then it goes on to where it leads. Between
-   * two tasks there are too many hooks to go through all of them.
-   */
-  #leavesPromiseHook({callFrames, reason, hitBreakpoints}: Protocol.Debugger.PausedEvent): boolean {
-    const request = this.#stepInto;
-    this.#stepInto = null;
-    const urls = callFrames.map(({location}) => this.scriptForId(location.scriptId)?.sourceURL);
-    const caller = urls.find(url => url !== PROMISE_HOOKS);
-    const isStep = ['step', 'other'].includes(reason) && !hitBreakpoints?.length;
-    if (!request || !isStep || urls[0] !== PROMISE_HOOKS || (caller ?? 'node:').startsWith('node:')) {
-      return false;
-    }
-    const [frame] = callFrames;
-    this.#stepInto = request;
-    // Only from the end of the hook's function, a step into the next one leads back to the program.
-    void (frame.returnValue ? this.agent.invoke_stepInto(request) : this.agent.invoke_stepOver({}));
-    return true;
-  }
-
-  /**
-   * Node calls this function with an object that it is still making, such as a server's next connection. Reading that one
-   * to show the scope would crash the process, so the pause comes right behind the function.
-   */
-  #leavesUnfinishedObject({callFrames: [frame]}: Protocol.Debugger.PausedEvent): boolean {
-    const isThere =
-      frame?.functionName === 'emitInitNative' &&
-      this.scriptForId(frame.location.scriptId)?.sourceURL === PROMISE_HOOKS;
-    if (isThere) {
-      void this.agent.invoke_stepOut();
-    }
-    return isThere;
-  }
-
   async stepOver(): Promise<void> {
-    this.#nextStop = 'wanted';
+    this.#comingStop.set('step');
     this.#autoSteppingContext = this.#pausedDetails?.callFrames[0]?.functionLocation() ?? null;
     const skipList = await this.#computeSkipList('StepOver');
     void this.agent.invoke_stepOver({skipList});
   }
 
   async stepOut(): Promise<void> {
-    this.#nextStop = 'wanted';
+    this.#comingStop.set('step');
     const skipList = await this.#computeSkipList('StepOut');
     // Only "step over" can skip ranges.
     void (skipList.length ? this.agent.invoke_stepOver({skipList}) : this.agent.invoke_stepOut());
@@ -488,7 +390,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
   /** Whether a pause was requested but hasn't happened yet. */
   isPausing(): boolean {
-    return this.#isPausing;
+    return this.#comingStop.isPause();
   }
 
   debuggerPausedDetails(): DebuggerPausedDetails | null {
@@ -510,11 +412,11 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       this.resume();
       return;
     }
-    if (this.#leavesPromiseHook(event) || this.#leavesUnfinishedObject(event)) {
+    if (this.#promiseHooks.leave(event)) {
       return;
     }
     const pauseEnds = ++this.#pauseEnds;
-    if (await this.#isUnwanted(event)) {
+    if (await this.#comingStop.isUnwanted(event)) {
       if (pauseEnds === this.#pauseEnds) {
         this.resume();
       }
@@ -540,7 +442,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       return;
     }
 
-    this.#isPausing = false;
+    this.#comingStop.endWaiting();
     this.#pausedDetails = details;
     const isShown = (await this.#beforePausedCallback?.(details, this.#autoSteppingContext)) ?? true;
     if (pauseEnds !== this.#pauseEnds) {
@@ -571,13 +473,13 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
   /** Called by the dispatcher. */
   resumedScript(): void {
+    this.#comingStop.endWaiting();
     this.#resetPausedDetails();
     this.dispatchEventToListeners('DebuggerResumed', this);
   }
 
   #resetPausedDetails(): void {
     this.#pauseEnds++;
-    this.#isPausing = false;
     this.#pausedDetails = null;
     this.setSelectedCallFrame(null);
   }
@@ -878,12 +780,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   globalObjectCleared(): void {
-    const isPausing = this.#isPausing;
     this.#resetPausedDetails();
-    this.#isPausing = isPausing;
     // The runtime tells twice that a document has gone. A second request might lead to a second pause.
     if (this.#runtimeModel.executionContexts().length) {
-      this.#renewPause();
+      this.#comingStop.renew();
     }
     this.#reset();
     this.dispatchEventToListeners('GlobalObjectCleared', this);
