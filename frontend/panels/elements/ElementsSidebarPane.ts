@@ -19,6 +19,11 @@ export class ElementsSidebarPane extends ThrottledWidget {
     return this.#model.node();
   }
 
+  /** Whether the page has removed the node. What is shown stays until the tree has selected another one, in a moment. */
+  protected isNodeGone(): boolean {
+    return this.node()?.isRegistered() === false;
+  }
+
   cssModel(): CSSModel | null {
     return this.#model.cssModel();
   }

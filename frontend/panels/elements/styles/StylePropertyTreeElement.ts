@@ -513,17 +513,18 @@ export class StylePropertyTreeElement extends TreeElement {
 
   /** Returns whether an edit has to wait for a rebuild. It then begins in the row that shows the same declaration. */
   #postpone(begin: (row: StylePropertyTreeElement) => void): boolean {
-    const {name} = this.property;
     const index = this.#section.rows().indexOf(this);
     return this.parentPane().postponeEdit(this.#section, section => {
-      const rows = section.rows();
-      const row = this.newProperty
-        ? section.addNewBlankProperty(index)
-        : [rows[index], ...rows].find(each => each?.property.name === name);
+      const row = this.newProperty ? section.addNewBlankProperty(index) : this.#findIn(section.rows(), index);
       if (row) {
         begin(row);
       }
     });
+  }
+
+  /** The row that shows the same declaration. If there are several of that name, the one at the index. */
+  #findIn(rows: StylePropertyTreeElement[], index: number): StylePropertyTreeElement | undefined {
+    return [rows[index], ...rows].find(each => each?.property.name === this.property.name);
   }
 
   /** Whether the page no longer has the style, because it has reloaded or made the element anew. */
@@ -580,7 +581,14 @@ export class StylePropertyTreeElement extends TreeElement {
 
   /** Each call reverses what the earlier ones leave. */
   async toggleDisabled(): Promise<void> {
-    if (this.editable() && !this.#postpone(row => void row.toggleDisabled())) {
+    if (!this.editable() || this.#postpone(row => void row.toggleDisabled())) {
+      return;
+    }
+    if (this.isOutdated()) {
+      const index = this.#section.rows().indexOf(this);
+      const section = await this.parentPane().findSuccessor(this.#section);
+      await this.#findIn(section?.rows() ?? [], index)?.toggleDisabled();
+    } else {
       await this.writer.toggle();
     }
   }

@@ -283,3 +283,18 @@ test('the inline style is edited, and the pane follows classes that the page set
   await userEvent.keyboard('{Escape}');
   await expect.poll(() => row('left')).toBeDefined();
 });
+
+test('what is shown stays while the page makes the element anew, and a click reaches the new one', async () => {
+  const {page, pane, row, select, showComputed} = await openStylePanes('', '<p id="t" style="top: 1px">text</p>');
+  const rowsOfComputed = () => deepQuery(showComputed(), 'rorezuvu-computed-style-property').length;
+  await expect.poll(rowsOfComputed).toBeGreaterThan(0);
+  const before = rowsOfComputed();
+  await page.evaluate('t.outerHTML = t.outerHTML');
+  await expect.poll(() => pane.node()?.isRegistered()).toBe(false);
+  // Longer than the panes wait before they follow a change, and than the tree needs to select the new element.
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect(rowsOfComputed()).toBe(before);
+  await userEvent.click(row('top').listItemElement.querySelector('input')!);
+  await select('#t');
+  await expect.poll(() => page.evaluate('t.getAttribute("style")')).toBe('/* top: 1px; */');
+});

@@ -534,6 +534,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       this.#refetch();
       return;
     }
+    if (this.isNodeGone()) {
+      return;
+    }
     if (this.#isBusy()) {
       this.rebuildWhenIdle();
       return;
