@@ -11,7 +11,7 @@ import type {SelectMenuItemSelectedEvent} from '#ui/components/menus/SelectMenu.
 import '#ui/components/text_editor/TextEditor.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import '#ui/legacy/layout/SplitWidget.ts';
-import {classMap, guard} from '#ui/lit/directives.ts';
+import {classMap, guard, repeat} from '#ui/lit/directives.ts';
 import {html, live, nothing, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {Converter} from '../converters/Converter.ts';
@@ -155,6 +155,8 @@ export class RecordingView extends RecorderElement {
 
   #data?: RecordingViewData;
   #selection: Selection;
+  /** An edited step has the key of the one before, so that it keeps its entry with the open editor. */
+  readonly #entryKeys = new WeakMap<Step, object>();
   #isSettingsExpanded = false;
   #isCodeShown = false;
   #codeFormat = '';
@@ -167,6 +169,7 @@ export class RecordingView extends RecorderElement {
 
   set data(data: RecordingViewData) {
     this.#keepSelection(data.recording.steps);
+    this.#keepEntries(data.recording.steps);
     this.#data = data;
     this.#hasTitleError = false;
     this.#codeFormat = data.recorderSettings?.preferredCopyFormat ?? data.builtInConverters[0]?.getId() ?? '';
@@ -182,6 +185,17 @@ export class RecordingView extends RecorderElement {
       previous.every((step, index) => step === this.#selection || step === steps[index]);
     if (this.#selection && isEdit) {
       this.#selection = steps[previous.indexOf(this.#selection)];
+    }
+  }
+
+  #keepEntries(steps: readonly Step[]): void {
+    const previous = this.#data?.recording.steps ?? [];
+    const kept = new Set(steps);
+    for (const [index, step] of steps.entries()) {
+      if (!this.#entryKeys.has(step)) {
+        const replaced = previous[index];
+        this.#entryKeys.set(step, (!kept.has(replaced) && this.#entryKeys.get(replaced)) || {});
+      }
     }
   }
 
@@ -480,8 +494,11 @@ export class RecordingView extends RecorderElement {
           <div class="content">
             <div>
               ${this.#renderEntry(sectionEntry(section, timeline, this.#selection, data))}
-              ${section.steps.map(step =>
-                this.#renderEntry(stepEntry(step, section, timeline, this.#selection, data.breakpointIndexes, data)),
+              ${repeat(
+                section.steps,
+                step => this.#entryKeys.get(step),
+                step =>
+                  this.#renderEntry(stepEntry(step, section, timeline, this.#selection, data.breakpointIndexes, data)),
               )}
               ${
                 isRecording && section === sections.at(-1)

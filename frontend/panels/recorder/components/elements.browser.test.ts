@@ -137,6 +137,30 @@ async function showRecording(change?: Partial<RecordingViewData>): Promise<Recor
   return show(view);
 }
 
+it('keeps the open editor of a step when a step above it is removed, and when it is edited itself', async () => {
+  const [navigate, click, keyUp] = steps;
+  const last: Step = {type: 'keyUp', key: 'y'};
+  const change = (steps: Step[]) => ({recording: {title: 'Buy', steps}, sections: buildSections(steps)});
+  const view = await showRecording(change([navigate, click, keyUp, last]));
+  const entries = () => [...view.renderRoot.querySelectorAll('rorezuvu-step-view')];
+  entries()
+    .find(({step}) => step === keyUp)!
+    .showDetails();
+  const edited: Step = {type: 'keyUp', key: 'z'};
+  for (const steps of [
+    [navigate, keyUp, last],
+    [navigate, edited, last],
+    [navigate, click, edited, last],
+  ]) {
+    view.data = viewData(change(steps));
+    await view.updateComplete;
+    await RenderCoordinator.done();
+    const open = entries().filter(({shadowRoot}) => shadowRoot!.querySelector('rorezuvu-recorder-step-editor'));
+    expect(open.map(({step}) => step)).toEqual([steps.at(-2)]);
+  }
+  view.remove();
+});
+
 it('copies in the format that was chosen last, also that of an extension', async () => {
   const copy = vi.spyOn(InspectorFrontendHostInstance, 'copyText').mockReturnValue(undefined);
   const plugin = {getName: () => 'Cypher', getMediaType: () => '', stringifyStep: async () => 'as a cypher'};
