@@ -53,12 +53,12 @@ describe.skipIf(process.platform !== 'linux')('peers without the token leave the
       String(program.port),
     ]);
     clearInterval(steady);
-    await vi.waitFor(() => expect(delays).toHaveLength(sent), {timeout: 30_000});
+    await vi.waitFor(() => expect(delays).toHaveLength(sent));
     delays.sort((a, b) => a - b);
     // The median, because a busy machine also holds up the test itself.
     expect(delays[sent >> 1]).toBeLessThan(100);
     expect(peakMegabytes()).toBeLessThan(400);
-    await vi.waitFor(() => expect(openFiles()).toBeLessThanOrEqual(before), {timeout: 10_000});
+    await vi.waitFor(() => expect(openFiles()).toBeLessThanOrEqual(before));
     // So many hellos were accepted, or so many tokens tried.
     expect(Number(stdout)).toBeLessThan(30);
   });

@@ -110,7 +110,7 @@ test.each<Case>([
     // The list of threads has a place only where there are several.
     for (const id of ids.filter(id => id !== 'sources.threads' || target === 'a page')) {
       await showView(id)
-        .then(() => page.waitForFunction(showsSomething, id, {timeout: 15_000}))
+        .then(() => page.waitForFunction(showsSomething, id))
         .catch(error => problems.push(error.name === 'TimeoutError' ? 'it stays empty' : error.message));
       problems.push(...(await page.evaluate(findBarriers, ACCESSIBILITY_RULES)));
       faults.push(...problems.splice(0).map(problem => `${id}: ${problem}`));

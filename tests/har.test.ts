@@ -117,6 +117,6 @@ test('an exported log keeps to the format, and looks the same when it is importe
       continue;
     }
     const compare = async () => expect(await textOf(importedView), name).toEqual(await textOf(view));
-    await vi.waitFor(compare, {timeout: 15_000});
+    await vi.waitFor(compare);
   }
 });

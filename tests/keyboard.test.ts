@@ -79,7 +79,7 @@ test('Tab goes through every panel, and each stop is on screen and has a name', 
     await showView(panel);
     let stops: Stop[] = [];
     // A panel that is still loading may take the focus away from its beginning.
-    await expect.poll(async () => (stops = await stopsOfTab(page)).length, {timeout: 20_000}).toBeGreaterThan(4);
+    await expect.poll(async () => (stops = await stopsOfTab(page)).length).toBeGreaterThan(4);
     faults.push(
       ...stops.filter(({name, isVisible}) => !name || !isVisible).map(stop => `${panel}: ${JSON.stringify(stop)}`),
     );
