@@ -3,8 +3,8 @@ import {readdirSync, readFileSync} from 'node:fs';
 import {join} from 'node:path';
 import {promisify} from 'node:util';
 import {describe, expect, onTestFinished, test, vi} from 'vitest';
-import {connectApp, Inspector} from './peers.ts';
-import {startProgram} from './program.mjs';
+import {connectApp, Inspector} from './helpers/peers.ts';
+import {startProgram} from './helpers/program.mjs';
 
 const run = promisify(execFile);
 
@@ -47,7 +47,7 @@ describe.skipIf(process.platform !== 'linux')('peers without the token leave the
       app.log(Date.now());
     }, 10);
     const {stdout} = await run(process.execPath, [
-      join(import.meta.dirname, 'attacks.mjs'),
+      join(import.meta.dirname, 'helpers/attacks.mjs'),
       attack,
       host,
       String(program.port),

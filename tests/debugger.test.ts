@@ -1,9 +1,9 @@
 import {describe, expect, test} from 'vitest';
 import {bundle} from '../frontend/testing/bundle.ts';
-import {debuggerUser} from './debuggerUser.ts';
-import {connectApp} from './peers.ts';
-import {started} from './workbench.mjs';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {debuggerUser} from './helpers/debuggerUser.ts';
+import {connectApp} from './helpers/peers.ts';
+import {started} from './helpers/workbench.mjs';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 const clipboard = {permissions: ['clipboard-read', 'clipboard-write']};

@@ -9,8 +9,8 @@ import type {ShellWindow} from '#app/host/ShellHost.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
 import {pageBridge} from '#app/shell/bridge.ts';
 import {Shell} from '#app/shell/Shell.ts';
-import {type Display, hasDisplay, startDisplay} from './display.ts';
-import {connectApp, type Reporter} from './peers.ts';
+import {type Display, hasDisplay, startDisplay} from './helpers/display.ts';
+import {connectApp, type Reporter} from './helpers/peers.ts';
 
 /** A page in a window, looked at as its developer would, and used with the mouse. */
 class Page {

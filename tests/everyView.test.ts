@@ -4,9 +4,9 @@ import type Axe from 'axe-core';
 import {expect, test} from 'vitest';
 import type {MainImpl} from '#entrypoints/main/MainImpl.ts';
 import {PAGES} from '../scripts/entryPages.ts';
-import {connectApp} from './peers.ts';
-import type {PageOptions} from './workbench.mjs';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {connectApp} from './helpers/peers.ts';
+import type {PageOptions} from './helpers/workbench.mjs';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 /** Globals of the page, for the functions that run there. */
 declare const Main: {Main: typeof MainImpl};

@@ -2,8 +2,8 @@ import {readFile} from 'node:fs/promises';
 import type {Locator, Page} from 'playwright';
 import {expect, test, vi} from 'vitest';
 import {faultsOf} from '#testing/harSchema.ts';
-import {connectApp, type Reporter} from './peers.ts';
-import {startProgramAndBrowser} from './programAndBrowser.ts';
+import {connectApp, type Reporter} from './helpers/peers.ts';
+import {startProgramAndBrowser} from './helpers/programAndBrowser.ts';
 
 const {program, browser} = await startProgramAndBrowser();
 

@@ -1,8 +1,8 @@
 import {hostname} from 'node:os';
 import type {Page} from 'playwright';
 import {expect, test, vi} from 'vitest';
-import {connectApp} from './peers.ts';
-import {startProgramAndBrowser} from './programAndBrowser.ts';
+import {connectApp} from './helpers/peers.ts';
+import {startProgramAndBrowser} from './helpers/programAndBrowser.ts';
 
 const {program, browser} = await startProgramAndBrowser({NVRA_ROREZUVU_DEMO: '1'});
 

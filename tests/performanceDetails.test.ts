@@ -1,8 +1,8 @@
 import {readFile} from 'node:fs/promises';
 import type {Page} from 'playwright';
 import {expect, test, vi} from 'vitest';
-import {button, find, load, OPTIONS, record} from './performancePanel.ts';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {button, find, load, OPTIONS, record} from './helpers/performancePanel.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 // Each test records a real page first.

@@ -20,9 +20,9 @@ import {chromium} from 'playwright';
 import {afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi} from 'vitest';
 import {WebSocket} from 'ws';
 import {findBrowser} from '../scripts/browser.mjs';
-import {type Display, hasDisplay, startDisplay} from './display.ts';
-import {connectApp, Inspector, startServer} from './peers.ts';
-import {startProgram} from './program.mjs';
+import {type Display, hasDisplay, startDisplay} from './helpers/display.ts';
+import {connectApp, Inspector, startServer} from './helpers/peers.ts';
+import {startProgram} from './helpers/program.mjs';
 
 /** Processes that have the folder among their arguments. */
 function processesWith(folder: string): string[] {

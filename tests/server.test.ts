@@ -9,7 +9,7 @@ import {describe, expect, onTestFinished, test, vi} from 'vitest';
 import {DemoRuntime} from '#app/demo/DemoRuntime.ts';
 import {type MessageType, messageTypes} from '#app/server/messageTypes.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
-import {connectApp, Inspector, Peer, Reporter, startServer} from './peers.ts';
+import {connectApp, Inspector, Peer, Reporter, startServer} from './helpers/peers.ts';
 
 const script = {type: 'script'};
 const upgrade = {Connection: 'Upgrade', Upgrade: 'websocket'};

@@ -1,7 +1,7 @@
 import {expect, test} from 'vitest';
 import {bundle, shopSources} from '../frontend/testing/bundle.ts';
-import {debuggerUser} from './debuggerUser.ts';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {debuggerUser} from './helpers/debuggerUser.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
