@@ -1,5 +1,6 @@
 import {playwright} from '@vitest/browser-playwright';
 import {defineConfig} from 'vitest/config';
+import {PATIENCE} from './frontend/testing/patience.mjs';
 import {launcherCommand} from './frontend/testing/real/Launcher.ts';
 import packageFile from './package.json' with {type: 'json'};
 import {findWindowlessBrowser} from './scripts/browser.mjs';
@@ -26,12 +27,12 @@ export default defineConfig({
           name: 'node',
           sequence: {groupOrder: 2},
           retry,
-          expect: {poll: {timeout: 15_000}},
+          expect: {poll: {timeout: PATIENCE}},
           environment: 'node',
-          testTimeout: 30_000,
+          testTimeout: 60_000,
           setupFiles: [
             'frontend/testing/quietPackages.ts',
-            'frontend/testing/patience.ts',
+            'frontend/testing/waitPatiently.ts',
             'frontend/testing/locale.ts',
           ],
           include: ['{app,frontend,scripts}/**/*.test.ts'],
@@ -61,12 +62,12 @@ export default defineConfig({
           sequence: {groupOrder: 1},
           retry,
           maxWorkers: '75%',
-          testTimeout: 45_000,
-          expect: {poll: {timeout: 15_000}},
+          testTimeout: 60_000,
+          expect: {poll: {timeout: PATIENCE}},
           include: ['frontend/**/*.browser.test.ts'],
           setupFiles: [
             'frontend/testing/quietPackages.ts',
-            'frontend/testing/patience.ts',
+            'frontend/testing/waitPatiently.ts',
             'frontend/testing/locale.ts',
           ],
           browser: {
@@ -93,9 +94,9 @@ export default defineConfig({
           retry,
           maxWorkers: '75%',
           environment: 'node',
-          setupFiles: ['frontend/testing/patience.ts'],
+          setupFiles: ['frontend/testing/waitPatiently.ts'],
           include: ['tests/**/*.test.ts'],
-          expect: {poll: {timeout: 15_000}},
+          expect: {poll: {timeout: PATIENCE}},
           testTimeout: 120_000,
           hookTimeout: 120_000,
         },

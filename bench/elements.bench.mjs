@@ -1,5 +1,5 @@
 import {loadavg} from 'node:os';
-import {startWorkbench} from '../tests/workbench.mjs';
+import {startWorkbench} from '../tests/helpers/workbench.mjs';
 
 const ROWS = 450;
 const CHANGES_PER_SECOND = 1000;

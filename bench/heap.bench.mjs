@@ -2,7 +2,7 @@ import {execFileSync} from 'node:child_process';
 import {mkdtempSync, readFileSync, rmSync, statSync} from 'node:fs';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
-import {startWorkbench} from '../tests/workbench.mjs';
+import {startWorkbench} from '../tests/helpers/workbench.mjs';
 
 /** Makes a snapshot of about 200 MB. */
 const ORDER_COUNT = 290_000;

@@ -1,4 +1,4 @@
-import {startWorkbench} from '../tests/workbench.mjs';
+import {startWorkbench} from '../tests/helpers/workbench.mjs';
 
 const NAVIGATOR_FILES = 10_000;
 const QUICK_OPEN_FILES = 50_000;

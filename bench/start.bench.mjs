@@ -3,7 +3,7 @@ import {createServer} from 'node:http';
 import {chromium} from 'playwright';
 import {WebSocket} from 'ws';
 import {findBrowser} from '../scripts/browser.mjs';
-import {startProgram} from '../tests/program.mjs';
+import {startProgram} from '../tests/helpers/program.mjs';
 
 const MESSAGES = 5000;
 const ROUNDS = 7;

@@ -1,6 +1,6 @@
 import {once} from 'node:events';
 import {WebSocket} from 'ws';
-import {startWorkbench} from '../tests/workbench.mjs';
+import {startWorkbench} from '../tests/helpers/workbench.mjs';
 
 const STEPS = 40;
 /** What the workbench may add to the round trips, in milliseconds. */

@@ -1,7 +1,7 @@
 import {mkdtemp, rm, writeFile} from 'node:fs/promises';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
-import {startWorkbench} from '../tests/workbench.mjs';
+import {startWorkbench} from '../tests/helpers/workbench.mjs';
 import {recordRealTrace} from './realTrace.mjs';
 
 const BYTES = 100_000_000;

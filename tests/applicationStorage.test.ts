@@ -1,6 +1,6 @@
 import {expect, test} from 'vitest';
-import {openApplicationPanel} from './applicationPanel.ts';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {openApplicationPanel} from './helpers/applicationPanel.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 

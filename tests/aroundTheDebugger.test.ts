@@ -1,5 +1,5 @@
 import {expect, test} from 'vitest';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 

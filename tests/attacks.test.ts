@@ -3,8 +3,8 @@ import {readdirSync, readFileSync} from 'node:fs';
 import {join} from 'node:path';
 import {promisify} from 'node:util';
 import {describe, expect, onTestFinished, test, vi} from 'vitest';
-import {connectApp, Inspector} from './peers.ts';
-import {startProgram} from './program.mjs';
+import {connectApp, Inspector} from './helpers/peers.ts';
+import {startProgram} from './helpers/program.mjs';
 
 const run = promisify(execFile);
 
@@ -47,18 +47,18 @@ describe.skipIf(process.platform !== 'linux')('peers without the token leave the
       app.log(Date.now());
     }, 10);
     const {stdout} = await run(process.execPath, [
-      join(import.meta.dirname, 'attacks.mjs'),
+      join(import.meta.dirname, 'helpers/attacks.mjs'),
       attack,
       host,
       String(program.port),
     ]);
     clearInterval(steady);
-    await vi.waitFor(() => expect(delays).toHaveLength(sent), {timeout: 30_000});
+    await vi.waitFor(() => expect(delays).toHaveLength(sent));
     delays.sort((a, b) => a - b);
     // The median, because a busy machine also holds up the test itself.
     expect(delays[sent >> 1]).toBeLessThan(100);
     expect(peakMegabytes()).toBeLessThan(400);
-    await vi.waitFor(() => expect(openFiles()).toBeLessThanOrEqual(before), {timeout: 10_000});
+    await vi.waitFor(() => expect(openFiles()).toBeLessThanOrEqual(before));
     // So many hellos were accepted, or so many tokens tried.
     expect(Number(stdout)).toBeLessThan(30);
   });

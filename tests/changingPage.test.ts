@@ -1,6 +1,6 @@
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
@@ -148,6 +148,6 @@ test('a watched object can be read at the same place after each step', async () 
     await page.keyboard.press('F11');
     return row(/^key0: {v: [1-9]/).count();
   };
-  await expect.poll(step, {interval: 200, timeout: 20_000}).toBe(1);
+  await expect.poll(step, {interval: 200}).toBe(1);
   await expect.poll(async () => (await placeIn(page)).offsets).toEqual(offsets);
 });

@@ -1,8 +1,8 @@
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
-import {connectApp} from './peers.ts';
-import {started} from './workbench.mjs';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {connectApp} from './helpers/peers.ts';
+import {started} from './helpers/workbench.mjs';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 

@@ -1,6 +1,6 @@
 import {readFile} from 'node:fs/promises';
 import {expect, test} from 'vitest';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
@@ -27,16 +27,16 @@ test('coverage marks exactly the unused functions, blocks and rules, by source t
         .locator('.unused-size-column')
         .evaluate(cell => cell.firstChild?.textContent),
     );
-  await expect.poll(() => unused('/a.js'), {timeout: 20_000}).toBe(UNUSED.join('').length);
+  await expect.poll(() => unused('/a.js')).toBe(UNUSED.join('').length);
   await row('/a.js').click();
   await page.keyboard.press('ArrowRight');
-  await expect.poll(() => unused('/first.ts'), {timeout: 20_000}).toBe(UNUSED[0].length + UNUSED[1].length);
+  await expect.poll(() => unused('/first.ts')).toBe(UNUSED[0].length + UNUSED[1].length);
   expect(await unused('/second.ts')).toBe(UNUSED[2].length);
   await row('/a.js').first().dblclick();
   const marks = page.locator('.cm-coverageUnused');
   await expect.poll(() => marks.count()).toBe(2);
   await site.evaluate('late()');
-  await expect.poll(() => unused('/second.ts'), {timeout: 20_000}).toBe(0);
+  await expect.poll(() => unused('/second.ts')).toBe(0);
   await expect.poll(() => marks.count()).toBe(1);
   await runAction('coverage.toggle-recording');
 

@@ -1,12 +1,11 @@
 import {describe, expect, test} from 'vitest';
 import {bundle} from '../frontend/testing/bundle.ts';
-import {debuggerUser} from './debuggerUser.ts';
-import {connectApp} from './peers.ts';
-import {started} from './workbench.mjs';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {debuggerUser} from './helpers/debuggerUser.ts';
+import {connectApp} from './helpers/peers.ts';
+import {started} from './helpers/workbench.mjs';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
-const patient = {timeout: 20_000};
 const clipboard = {permissions: ['clipboard-read', 'clipboard-write']};
 
 const SHOP = `function priceOf(net, factor) {
@@ -106,9 +105,7 @@ describe.each(['Node', 'page'] as const)('in a %s', runtime => {
     await user.standsAt(/'final'/);
     await page.keyboard.press('F8');
     await user.runs();
-    await expect
-      .poll(() => target.evaluate('seen'), patient)
-      .toEqual({outer: 30, inner: 4, gross: 50, price: 50, final: 30});
+    await expect.poll(() => target.evaluate('seen')).toEqual({outer: 30, inner: 4, gross: 50, price: 50, final: 30});
 
     await page.getByText('Pause on uncaught exceptions').click();
     await user.evaluate("globalThis.process?.on('uncaughtException', () => {}), later('fail', 'sold out')");
@@ -164,7 +161,7 @@ test('conditions and logpoints are edited below their line, and an empty logpoin
     await page.locator(`.cm-breakpoint-${kind}:not(.cm-breakpoint-unbound)`).waitFor();
   }
   await target.evaluate("later('checkOut', 1)");
-  await expect.poll(() => target.evaluate('seen'), patient).toMatchObject({logged: 1, final: 10});
+  await expect.poll(() => target.evaluate('seen')).toMatchObject({logged: 1, final: 10});
   await target.evaluate("later('checkOut', 2)");
   await user.standsAt(/'inner'/);
 
@@ -240,7 +237,7 @@ test('a script that is edited and saved during a pause runs on with the edit', a
   await page.keyboard.press('F8');
   await user.runs();
   await target.evaluate("later('checkOut', 0)");
-  await expect.poll(() => target.evaluate('seen.edited'), patient).toBe(true);
+  await expect.poll(() => target.evaluate('seen.edited')).toBe(true);
   expect(problems).toEqual([]);
 });
 
@@ -384,7 +381,7 @@ test('watches follow the frame and outlast a step while typed; hovering changes 
     ]);
   await user.watches.last().locator('.name').click({button: 'right'});
   await user.choose('Copy value');
-  await expect.poll(() => page.evaluate('navigator.clipboard.readText()'), patient).toBe(`"${'x'.repeat(20_000)}"`);
+  await expect.poll(() => page.evaluate('navigator.clipboard.readText()')).toBe(`"${'x'.repeat(20_000)}"`);
 
   // A value that is still being typed is assigned before the program goes on.
   await user.variables.filter({hasText: 'gross: '}).locator('.value').dblclick();
@@ -398,14 +395,14 @@ test('watches follow the frame and outlast a step while typed; hovering changes 
   await user.stack.first().click({button: 'right'});
   await user.choose('Copy stack trace');
   await expect
-    .poll(() => page.evaluate('navigator.clipboard.readText()'), patient)
+    .poll(() => page.evaluate('navigator.clipboard.readText()'))
     .toMatch(/^priceOf \(shop.js:4\)\ncheckOut \(shop.js:13\)\n/);
 
   // The selected statement would set a property.
   await user.line(/'final'/).click();
   await page.keyboard.press('Shift+Home');
   await page.mouse.move(...(await user.pointAt(/'final'/, 'record')));
-  await expect.poll(() => sent.some(message => message.includes("record('final'")), patient).toBe(true);
+  await expect.poll(() => sent.some(message => message.includes("record('final'"))).toBe(true);
   await page.keyboard.press('End');
   await page.mouse.move(...(await user.pointAt(/count \+ 1/, 'count')));
   await user.sees(page.locator('[jslog*="sources.object-properties"]')).toEqual(['3']);
@@ -588,7 +585,7 @@ test('a typed value that takes forever can be terminated, also after the key to 
   await page.getByRole('button', {name: 'Terminate current JavaScript call'}).hover();
   await page.mouse.up();
   await user.runs();
-  await expect.poll(() => target.evaluate('1 + 1'), patient).toBe(2);
+  await expect.poll(() => target.evaluate('1 + 1')).toBe(2);
   expect(problems).toEqual([]);
 });
 
@@ -617,7 +614,7 @@ function run() {
   await page.mouse.move(...(await user.pointAt(/local.get \$var0/, '$var0')));
   await page.locator('[jslog*="sources.object-properties"]').getByText('value: 40').waitFor();
   await page.keyboard.press('F8');
-  await expect.poll(() => target.evaluate('globalThis.sum'), patient).toBe(42);
+  await expect.poll(() => target.evaluate('globalThis.sum')).toBe(42);
   expect(problems).toEqual([]);
 });
 
@@ -651,9 +648,7 @@ test("an app's values are copied without running code, and its refusal to pause 
   const user = debuggerUser(page);
   await page.locator('.console-object').first().click({button: 'right'});
   await user.choose('Copy object');
-  await expect
-    .poll(() => page.evaluate('navigator.clipboard.readText()'), patient)
-    .toBe(JSON.stringify(order, null, 4));
+  await expect.poll(() => page.evaluate('navigator.clipboard.readText()')).toBe(JSON.stringify(order, null, 4));
 
   await page
     .locator('.console-object')

@@ -9,10 +9,8 @@ import type {ShellWindow} from '#app/host/ShellHost.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
 import {pageBridge} from '#app/shell/bridge.ts';
 import {Shell} from '#app/shell/Shell.ts';
-import {type Display, hasDisplay, startDisplay} from './display.ts';
-import {connectApp, type Reporter} from './peers.ts';
-
-const WAIT = {timeout: 60_000, interval: 50};
+import {type Display, hasDisplay, startDisplay} from './helpers/display.ts';
+import {connectApp, type Reporter} from './helpers/peers.ts';
 
 /** A page in a window, looked at as its developer would, and used with the mouse. */
 class Page {
@@ -33,7 +31,7 @@ class Page {
       const {targetId} = targetInfos.find(({url}: {url: string}) => url.includes(address));
       const {sessionId} = await host.browser.send('Target.attachToTarget', {targetId, flatten: true});
       return new Page(host, display, sessionId);
-    }, WAIT);
+    });
   }
 
   /** Searches through shadow roots, too. */
@@ -61,7 +59,7 @@ class Page {
 
   sees(text: string): Promise<void> {
     const isThere = `all(':not(style)').some(({textContent}) => textContent.includes(${JSON.stringify(text)}))`;
-    return vi.waitFor(async () => expect(await this.evaluate(isThere), text).toBe(true), WAIT);
+    return vi.waitFor(async () => expect(await this.evaluate(isThere), text).toBe(true));
   }
 
   /** Clicks as a person does, who sees the thing lie still below the pointer first. */
@@ -78,7 +76,7 @@ class Page {
         expect(last).toBe(before);
         expect(await this.evaluate(`${element}.matches(':hover')`), element).toBe(true);
       },
-      {...WAIT, interval: 150},
+      {interval: 150},
     );
     await this.#display.act('click', 1);
   }
@@ -86,7 +84,7 @@ class Page {
   /** Types into the field that has the focus, once it is this one. */
   async type(field: string, text: string): Promise<void> {
     const isFocused = `document.hasFocus() && ${field}.matches(':focus')`;
-    await vi.waitFor(async () => expect(await this.evaluate(isFocused), field).toBe(true), WAIT);
+    await vi.waitFor(async () => expect(await this.evaluate(isFocused), field).toBe(true));
     await this.#display.act('type', text);
   }
 }
@@ -152,7 +150,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     variables.clear();
     registry = Promise.resolve();
     const welcome = await Page.find(host, display, 'rn-welcome');
-    await vi.waitFor(() => welcome.evaluate('localStorage.clear()'), WAIT);
+    await vi.waitFor(() => welcome.evaluate('localStorage.clear()'));
   });
 
   afterEach(async ({task}) => {
@@ -164,7 +162,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       return;
     }
     shell.environmentWindow?.close();
-    await vi.waitFor(() => expect(shell.environmentWindow).toBeNull(), WAIT);
+    await vi.waitFor(() => expect(shell.environmentWindow).toBeNull());
   });
 
   afterAll(async () => {
@@ -216,7 +214,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     for (const title of ['first', 'second']) {
       void host.messageBox(shell.window, {type: 'info', title, message: title, askedAt: Date.now()});
     }
-    await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(2), WAIT);
+    await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(2));
     await shell.openRuntime('shop');
     await frame.sees('of-shop');
     await frame.evaluate(`all('#console-prompt, .cm-content').at(-1)?.focus()`);
@@ -224,11 +222,11 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     expect(await window.evaluate(focused)).toBe('确定');
     for (const left of [1, 0]) {
       await window.click(`all('.message-box h1').at(-1)`);
-      await vi.waitFor(async () => expect(await window.evaluate(focused)).toBe('确定'), WAIT);
+      await vi.waitFor(async () => expect(await window.evaluate(focused)).toBe('确定'));
       await display.act('key', 'Return');
-      await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(left), WAIT);
+      await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(left));
     }
-    await vi.waitFor(async () => expect(await frame.evaluate('document.hasFocus()')).toBe(true), WAIT);
+    await vi.waitFor(async () => expect(await frame.evaluate('document.hasFocus()')).toBe(true));
   });
 
   test('a message box gives the keys back to the field or table that had them', async () => {
@@ -246,11 +244,11 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.type(filter, 'of-');
     await showBox();
     await frame.type(filter, 'shop');
-    await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toBe('of-shop'), WAIT);
+    await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toBe('of-shop'));
     await frame.click(`all('td').find(({textContent}) => textContent.includes('of-shop'))`);
-    await vi.waitFor(async () => expect(await frame.evaluate(`${table}.matches(':focus')`)).toBe(true), WAIT);
+    await vi.waitFor(async () => expect(await frame.evaluate(`${table}.matches(':focus')`)).toBe(true));
     await showBox();
-    await vi.waitFor(async () => expect(await frame.evaluate(`${table}.matches(':focus')`)).toBe(true), WAIT);
+    await vi.waitFor(async () => expect(await frame.evaluate(`${table}.matches(':focus')`)).toBe(true));
   });
 
   test('a box that nobody has asked for, or long ago, leaves the keys to the page until the user turns to it', async () => {
@@ -266,13 +264,13 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       void host.messageBox(shell.window, {type: 'info', ...box, ...asked}).then(answered);
       await window.sees(box.message);
       await frame.type(filter, '\n!');
-      await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toMatch(/!$/), WAIT);
+      await vi.waitFor(async () => expect(await frame.evaluate(`${filter}.textContent`)).toMatch(/!$/));
       await display.act('key', 'Escape');
       await turnToBox();
       await vi.waitFor(async () => expect(await window.evaluate('document.activeElement.textContent')).toBe('Restart'));
       expect(answered).not.toHaveBeenCalled();
       await display.act('key', ['Return', 'Escape'][chosen]);
-      await vi.waitFor(() => expect(answered).toHaveBeenCalledWith(chosen), WAIT);
+      await vi.waitFor(() => expect(answered).toHaveBeenCalledWith(chosen));
     }
     await frame.type(filter, '\n');
     await window.click(`withText('确定')`);
@@ -307,9 +305,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.click(`withText('last message')`);
     await window.click(`withText('编辑')`);
     await window.click(`withText('全选')`);
-    await vi.waitFor(
-      async () => expect(await frame.evaluate('String(getSelection())')).toMatch(/first message\s+last message/),
-      WAIT,
+    await vi.waitFor(async () =>
+      expect(await frame.evaluate('String(getSelection())')).toMatch(/first message\s+last message/),
     );
   });
 
@@ -333,7 +330,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const token = `all('#nvra-token')[0]`;
     await frame.click(token);
     await frame.type(token, 'er');
-    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toBe('older'), WAIT);
+    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toBe('older'));
     let app = await connect('patient');
     await frame.sees('已连接 1 个应用');
     await frame.type(token, ' one');
@@ -385,14 +382,14 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       await window.click(`withText('编辑')`);
       await window.click(`withText('${command}')`);
     }
-    await vi.waitFor(async () => expect(await frame.evaluate('document.activeElement.value')).toBe('valuevalue'), WAIT);
+    await vi.waitFor(async () => expect(await frame.evaluate('document.activeElement.value')).toBe('valuevalue'));
     let release = () => {};
     registry = new Promise(resolve => (release = resolve));
     await frame.click(`withText('保存到系统')`);
     await frame.sees('正在写入…');
     await frame.click(token);
     await frame.type(token, 'later');
-    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toContain('later'), WAIT);
+    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toContain('later'));
     release();
     await frame.sees('已保存，请重启目标应用。');
     expect([...variables]).toEqual(
@@ -402,7 +399,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       ]),
     );
     await frame.type(token, '!');
-    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toBe('typedlater!'), WAIT);
+    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toBe('typedlater!'));
 
     await frame.click(`withText('删除')`);
     await window.sees('确定删除环境变量 MY_KEY？');
@@ -431,9 +428,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.click(`withText('重新读取')`);
     await frame.sees('export NVRA_ROREZUVU_TOKEN=');
     const shown = `[...document.querySelectorAll('input, button')].filter(element => element.checkVisibility())`;
-    await vi.waitFor(
-      async () => expect(await frame.evaluate(`${shown}.map(({textContent}) => textContent)`)).toEqual(['重新读取']),
-      WAIT,
+    await vi.waitFor(async () =>
+      expect(await frame.evaluate(`${shown}.map(({textContent}) => textContent)`)).toEqual(['重新读取']),
     );
     const value = `withText('NVRA_ROREZUVU_TOKEN').closest('.row').lastChild.textContent`;
     expect(await frame.evaluate(value)).toBe('typed');
@@ -448,18 +444,18 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     /** Completes when the main window's pages have been told. */
     async function setSystemTheme(theme: 'dark' | 'light') {
       await ownPage.setSystemTheme(theme);
-      await vi.waitFor(async () => expect(await main.evaluate(systemTheme)).toBe(theme), WAIT);
+      await vi.waitFor(async () => expect(await main.evaluate(systemTheme)).toBe(theme));
     }
     await setSystemTheme('dark');
     await main.evaluate(`localStorage.setItem('ui-theme', '"dark"')`);
     await shell.openWelcome();
     const isDark = `document.documentElement.matches('.theme-with-dark-background')`;
     for (const page of pages) {
-      await vi.waitFor(async () => expect(await page.evaluate(isDark)).toBe(true), WAIT);
+      await vi.waitFor(async () => expect(await page.evaluate(isDark)).toBe(true));
     }
 
     shell.environmentWindow!.close();
-    await vi.waitFor(() => expect(shell.environmentWindow).toBeNull(), WAIT);
+    await vi.waitFor(() => expect(shell.environmentWindow).toBeNull());
     await shell.openEnvironmentWindow();
     const reopened = await Page.find(host, display, 'environment.html');
     await reopened.sees('Tavrin云服调试服务连接凭证');
@@ -467,14 +463,14 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
 
     const startsDark = () => existsSync(join(host.userDataDir, 'browser/starts-dark'));
     const forNextStart = async () => [await ownPage.evaluate(`localStorage.getItem('theme')`), startsDark()];
-    await vi.waitFor(async () => expect(await forNextStart()).toEqual(['dark', true]), WAIT);
+    await vi.waitFor(async () => expect(await forNextStart()).toEqual(['dark', true]));
     await setSystemTheme('light');
     await main.evaluate(`localStorage.setItem('ui-theme', '"systemPreferred"')`);
     await shell.openWelcome();
     for (const page of [main, ownPage, reopened]) {
-      await vi.waitFor(async () => expect(await page.evaluate(isDark)).toBe(false), WAIT);
+      await vi.waitFor(async () => expect(await page.evaluate(isDark)).toBe(false));
     }
-    await vi.waitFor(async () => expect(await forNextStart()).toEqual([null, false]), WAIT);
+    await vi.waitFor(async () => expect(await forNextStart()).toEqual([null, false]));
   });
 
   test('a window that is larger than the screen fills it, so that all of it can be reached', async () => {
@@ -486,7 +482,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       expect(width).toBe(1600);
       expect(height).toBeGreaterThan(1000);
       expect(height).toBeLessThan(1100);
-    }, WAIT);
+    });
     window!.close();
   });
 
@@ -499,7 +495,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     // As each further start of the program does.
     const starts = setInterval(() => shell.focusMainWindow(), 1);
     onTestFinished(() => clearInterval(starts));
-    await vi.waitFor(() => expect(shell.window?.alive && shell.window !== crashed).toBe(true), WAIT);
+    await vi.waitFor(() => expect(shell.window?.alive && shell.window !== crashed).toBe(true));
     clearInterval(starts);
     await pageOf(shell.window).sees('运行时');
     await (await Page.find(host, display, 'rn_keldra.html')).sees('of-survivor');

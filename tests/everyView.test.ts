@@ -4,9 +4,9 @@ import type Axe from 'axe-core';
 import {expect, test} from 'vitest';
 import type {MainImpl} from '#entrypoints/main/MainImpl.ts';
 import {PAGES} from '../scripts/entryPages.ts';
-import {connectApp} from './peers.ts';
-import type {PageOptions} from './workbench.mjs';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {connectApp} from './helpers/peers.ts';
+import type {PageOptions} from './helpers/workbench.mjs';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 /** Globals of the page, for the functions that run there. */
 declare const Main: {Main: typeof MainImpl};
@@ -110,7 +110,7 @@ test.each<Case>([
     // The list of threads has a place only where there are several.
     for (const id of ids.filter(id => id !== 'sources.threads' || target === 'a page')) {
       await showView(id)
-        .then(() => page.waitForFunction(showsSomething, id, {timeout: 15_000}))
+        .then(() => page.waitForFunction(showsSomething, id))
         .catch(error => problems.push(error.name === 'TimeoutError' ? 'it stays empty' : error.message));
       problems.push(...(await page.evaluate(findBarriers, ACCESSIBILITY_RULES)));
       faults.push(...problems.splice(0).map(problem => `${id}: ${problem}`));

@@ -2,8 +2,8 @@ import {readFile} from 'node:fs/promises';
 import type {Locator, Page} from 'playwright';
 import {expect, test, vi} from 'vitest';
 import {faultsOf} from '#testing/harSchema.ts';
-import {connectApp, type Reporter} from './peers.ts';
-import {startProgramAndBrowser} from './programAndBrowser.ts';
+import {connectApp, type Reporter} from './helpers/peers.ts';
+import {startProgramAndBrowser} from './helpers/programAndBrowser.ts';
 
 const {program, browser} = await startProgramAndBrowser();
 
@@ -117,6 +117,6 @@ test('an exported log keeps to the format, and looks the same when it is importe
       continue;
     }
     const compare = async () => expect(await textOf(importedView), name).toEqual(await textOf(view));
-    await vi.waitFor(compare, {timeout: 15_000});
+    await vi.waitFor(compare);
   }
 });

@@ -1,5 +1,5 @@
 import {expect, test} from 'vitest';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
@@ -13,9 +13,9 @@ test('the Console highlights the node or frame that it points at, and only meanw
   const plain = await picture();
   const highlights = async (point: () => Promise<unknown>, leave: () => Promise<unknown>) => {
     await point();
-    await expect.poll(async () => (await picture()) !== plain, {timeout: 15_000}).toBe(true);
+    await expect.poll(async () => (await picture()) !== plain).toBe(true);
     await leave();
-    await expect.poll(async () => (await picture()) === plain, {timeout: 15_000}).toBe(true);
+    await expect.poll(async () => (await picture()) === plain).toBe(true);
   };
   const moveAway = () => page.mouse.move(600, 600);
 

@@ -5,7 +5,7 @@ import {createServer} from 'node:https';
 import type {AddressInfo} from 'node:net';
 import type {Page} from 'playwright';
 import {expect, onTestFinished, test} from 'vitest';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const keyAndCertificate = execFileSync(
   'openssl',

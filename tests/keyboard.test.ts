@@ -1,7 +1,7 @@
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
-import {started} from './workbench.mjs';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {started} from './helpers/workbench.mjs';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
@@ -79,7 +79,7 @@ test('Tab goes through every panel, and each stop is on screen and has a name', 
     await showView(panel);
     let stops: Stop[] = [];
     // A panel that is still loading may take the focus away from its beginning.
-    await expect.poll(async () => (stops = await stopsOfTab(page)).length, {timeout: 20_000}).toBeGreaterThan(4);
+    await expect.poll(async () => (stops = await stopsOfTab(page)).length).toBeGreaterThan(4);
     faults.push(
       ...stops.filter(({name, isVisible}) => !name || !isVisible).map(stop => `${panel}: ${JSON.stringify(stop)}`),
     );

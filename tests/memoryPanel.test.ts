@@ -2,7 +2,7 @@ import {readFile} from 'node:fs/promises';
 import type {Locator, Page} from 'playwright';
 import {expect, test, vi} from 'vitest';
 import {snapshotText} from '#testing/heapSnapshots.ts';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
@@ -29,7 +29,6 @@ setInterval(() => {}, 1000);`;
 
 const ROW = 'tr.data-grid-data-grid-node';
 const panel = {panel: 'heap-profiler'};
-const patiently = {timeout: 30_000};
 
 /** The rows of the grid that has such a column. */
 const rowsOf = (page: Page, column: string) => page.locator(`.data-grid:has(th.${column}-column) ${ROW}`);
@@ -96,7 +95,7 @@ test('the comparison of two snapshots finds a leak and its path, and a snapshot 
   await diffRows.filter({hasText: '@'}).first().waitFor();
   await page.keyboard.press('ArrowDown');
   await expect
-    .poll(async () => (await textsOf(retainerRows(page))).slice(0, 3), patiently)
+    .poll(async () => (await textsOf(retainerRows(page))).slice(0, 3))
     .toEqual(
       [/^\[\d+\] in Array /, /^sessions in SessionRegistry .*main.js:5/, /^registry in global/].map(text =>
         expect.stringMatching(text),
@@ -155,7 +154,7 @@ test('a timeline names the allocating function, live and from its file', async (
   await listen(page, 'HeapProfiler.lastSeenObjectId', intervalClosed);
   await start(page, 'Allocations on timeline');
   await page.locator('.heap-tracking-overview').waitFor();
-  await vi.waitUntil(() => intervalClosed.mock.calls.length, patiently);
+  await vi.waitUntil(() => intervalClosed.mock.calls.length);
   await node.evaluate('leakSessions(10000)');
   await page.keyboard.press('Control+e');
   await classRows(page).filter({hasText: 'LeakedSession×10000'}).waitFor();
@@ -172,7 +171,7 @@ test('a timeline names the allocating function, live and from its file', async (
     await classRows(page).filter({hasText: '@'}).first().locator('.distance-column').click();
     await page.getByRole('tab', {name: 'Allocation stack'}).click();
     await expect
-      .poll(() => textsOf(page.locator('.stack-frame').first()), patiently)
+      .poll(() => textsOf(page.locator('.stack-frame').first()))
       .toEqual([expect.stringMatching(/^leakSessions .*main.js:9$/)]);
   }
   expect(problems).toEqual([]);
@@ -182,7 +181,7 @@ test('a sampling profile names the allocating function and counts its recursion 
   const {node, page, problems} = await openOnNode();
   await start(page, 'Allocation sampling');
   // Fails until the process samples.
-  await vi.waitFor(() => node.send('HeapProfiler.getSamplingProfile'), patiently);
+  await vi.waitFor(() => node.send('HeapProfiler.getSamplingProfile'));
   await node.evaluate('allocateDeeply()');
   await button(page, 'Stop').click();
   const first = rowsOf(page, 'self').first();
@@ -248,14 +247,14 @@ test('a damaged file gives the failure dialog, ends its workers and blocks no la
     await load(page, name, content);
     await page.getByText(new RegExp(`^Reason: .*${reason}`)).waitFor();
     await page.keyboard.press('Escape');
-    await expect.poll(() => page.workers().length, patiently).toBe(0);
+    await expect.poll(() => page.workers().length).toBe(0);
     expect(await profileRow(page, name.split('.')[0]).count()).toBe(0);
   }
   await load(page, 'whole.heapsnapshot', whole);
   await classRows(page).filter({hasText: 'Thing'}).waitFor();
   await profileRow(page, 'whole').press('Delete');
   await button(page, 'Load profile').waitFor();
-  await expect.poll(() => page.workers().length, patiently).toBe(0);
+  await expect.poll(() => page.workers().length).toBe(0);
   expect(problems).toEqual([]);
 });
 
@@ -268,7 +267,7 @@ test('the live heap profile lists the script that holds memory', async () => {
         await node.evaluate('leakSessions(2000)');
         return (await textsOf(rowsOf(page, 'isolates')))[0] ?? '';
       },
-      {...patiently, interval: 500},
+      {interval: 500},
     )
     .toMatch(/^[\d,]+kB 1 .*main\.js$/);
   await rowsOf(page, 'isolates').first().dblclick();

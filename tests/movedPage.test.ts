@@ -1,6 +1,6 @@
 import {expect, test} from 'vitest';
-import {debuggerUser} from './debuggerUser.ts';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {debuggerUser} from './helpers/debuggerUser.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 

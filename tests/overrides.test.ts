@@ -1,8 +1,8 @@
 import type {Page} from 'playwright';
 import {expect, test, vi} from 'vitest';
-import {debuggerUser} from './debuggerUser.ts';
-import {started} from './workbench.mjs';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {debuggerUser} from './helpers/debuggerUser.ts';
+import {started} from './helpers/workbench.mjs';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 

@@ -1,8 +1,8 @@
 import {hostname} from 'node:os';
 import type {Page} from 'playwright';
 import {expect, test, vi} from 'vitest';
-import {connectApp} from './peers.ts';
-import {startProgramAndBrowser} from './programAndBrowser.ts';
+import {connectApp} from './helpers/peers.ts';
+import {startProgramAndBrowser} from './helpers/programAndBrowser.ts';
 
 const {program, browser} = await startProgramAndBrowser({NVRA_ROREZUVU_DEMO: '1'});
 
@@ -64,7 +64,7 @@ test.each([
       ] as const) {
         await page.getByRole('tab', {name: panel}).first().click();
         const shown = async () => (await page.locator(rows).allInnerTexts()).map(text => text.trim()).filter(Boolean);
-        await expect.poll(shown, {timeout: 20_000}).toEqual(numbers.map(number => name + number));
+        await expect.poll(shown).toEqual(numbers.map(number => name + number));
       }
     };
     await expectAll();
@@ -92,7 +92,7 @@ test('commands that are entered before the editor has come run when it is there'
   await page.keyboard.type('rd\n');
   const commands = async () =>
     (await page.locator('.console-user-command').allInnerTexts()).map(text => text.replace(/\n */, '⏎').trim());
-  await expect.poll(commands, {timeout: 20_000}).toEqual(['first', '[1,⏎2]', 'third']);
+  await expect.poll(commands).toEqual(['first', '[1,⏎2]', 'third']);
   await page.close();
   app.socket.close();
   await app.closed;

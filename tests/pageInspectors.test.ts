@@ -1,6 +1,6 @@
 import {readFile} from 'node:fs/promises';
 import {expect, test} from 'vitest';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
@@ -103,18 +103,15 @@ test('an address form that the browser fills opens the Autofill view', async () 
   }).map(([name, value]) => ({name, value}));
   const row = page.locator('.data-grid-data-grid-node', {hasText: '#road (text)'});
   await expect
-    .poll(
-      async () => {
-        // A form that is filled already would be reported without fields.
-        await site.evaluate('document.forms[0].reset()');
-        await site.send('Autofill.trigger', {fieldId: node.backendNodeId, address: {fields}});
-        return row.waitFor({timeout: 3000}).then(
-          () => true,
-          () => false,
-        );
-      },
-      {timeout: 20_000},
-    )
+    .poll(async () => {
+      // A form that is filled already would be reported without fields.
+      await site.evaluate('document.forms[0].reset()');
+      await site.send('Autofill.trigger', {fieldId: node.backendNodeId, address: {fields}});
+      return row.waitFor({timeout: 3000}).then(
+        () => true,
+        () => false,
+      );
+    })
     .toBe(true);
   expect(await row.innerText()).toMatch(/attr\s+"418 Quiet Harbor Road"/);
   await row.hover();

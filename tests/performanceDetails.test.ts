@@ -1,8 +1,8 @@
 import {readFile} from 'node:fs/promises';
 import type {Page} from 'playwright';
 import {expect, test, vi} from 'vitest';
-import {button, find, load, OPTIONS, record} from './performancePanel.ts';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {button, find, load, OPTIONS, record} from './helpers/performancePanel.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 // Each test records a real page first.
@@ -105,7 +105,7 @@ test('with paint instrumentation, a frame shows its layers, a paint its commands
         await runAction('timeline.jump-to-next-frame');
         return await tab(page, 'Layers').count();
       },
-      {timeout: 30_000, interval: 10},
+      {interval: 10},
     )
     .toBe(1);
   await tab(page, 'Layers').click();
@@ -115,23 +115,20 @@ test('with paint instrumentation, a frame shows its layers, a paint its commands
   await page.keyboard.press('Control+f');
   await page.keyboard.insertText('Paint|');
   await expect
-    .poll(
-      async () => {
-        // A paint whose picture comes late would else open the tab when the next one is selected already.
-        const rows = page.locator('.timeline-details-view-row');
-        await rows.evaluateAll(shown => shown.forEach(each => void each.classList.add('former')));
-        await page.keyboard.press('Enter');
-        const described = rows.and(page.locator(':not(.former)')).or(tab(page, 'Paint profiler'));
-        await described.first().waitFor({state: 'attached'});
-        return await tab(page, 'Paint profiler')
-          .waitFor({timeout: 1000})
-          .then(
-            () => true,
-            () => false,
-          );
-      },
-      {timeout: 30_000},
-    )
+    .poll(async () => {
+      // A paint whose picture comes late would else open the tab when the next one is selected already.
+      const rows = page.locator('.timeline-details-view-row');
+      await rows.evaluateAll(shown => shown.forEach(each => void each.classList.add('former')));
+      await page.keyboard.press('Enter');
+      const described = rows.and(page.locator(':not(.former)')).or(tab(page, 'Paint profiler'));
+      await described.first().waitFor({state: 'attached'});
+      return await tab(page, 'Paint profiler')
+        .waitFor({timeout: 1000})
+        .then(
+          () => true,
+          () => false,
+        );
+    })
     .toBe(true);
   await tab(page, 'Paint profiler').click();
   await page.getByLabel('Command Log').getByText(/^draw/).first().waitFor();

@@ -3,8 +3,8 @@ import {createServer} from 'node:http';
 import type {AddressInfo} from 'node:net';
 import {json} from 'node:stream/consumers';
 import {expect, onTestFinished, test} from 'vitest';
-import {button, OPTIONS as PANEL, record} from './performancePanel.ts';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {button, OPTIONS as PANEL, record} from './helpers/performancePanel.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 

@@ -2,9 +2,9 @@ import {readFile} from 'node:fs/promises';
 import {gzipSync} from 'node:zlib';
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
-import {connectApp} from './peers.ts';
-import {button, find, load, OPTIONS, record, untilDrawn} from './performancePanel.ts';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {connectApp} from './helpers/peers.ts';
+import {button, find, load, OPTIONS, record, untilDrawn} from './helpers/performancePanel.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 

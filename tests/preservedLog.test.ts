@@ -1,7 +1,7 @@
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
-import {connectApp, type Reporter} from './peers.ts';
-import {startProgramAndBrowser} from './programAndBrowser.ts';
+import {connectApp, type Reporter} from './helpers/peers.ts';
+import {startProgramAndBrowser} from './helpers/programAndBrowser.ts';
 
 const {program, browser} = await startProgramAndBrowser();
 

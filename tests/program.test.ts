@@ -21,11 +21,9 @@ import {chromium} from 'playwright';
 import {afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi} from 'vitest';
 import {WebSocket} from 'ws';
 import {findBrowser} from '../scripts/browser.mjs';
-import {type Display, hasDisplay, startDisplay} from './display.ts';
-import {connectApp, Inspector, startServer} from './peers.ts';
-import {startProgram} from './program.mjs';
-
-const WAIT = {timeout: 60_000, interval: 50};
+import {type Display, hasDisplay, startDisplay} from './helpers/display.ts';
+import {connectApp, Inspector, startServer} from './helpers/peers.ts';
+import {startProgram} from './helpers/program.mjs';
 
 /** Processes that have the folder among their arguments. */
 function processesWith(folder: string): string[] {
@@ -59,8 +57,8 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
   test('a signal ends the program in order: nothing of it runs on, and the demo leaves nothing behind', async () => {
     const program = await start({NVRA_ROREZUVU_DEMO: '1'});
     const session = join(tmpdir(), `nvra-rorezuvu-demo-${program.child.pid}`);
-    await vi.waitFor(async () => expect(await openWindows()).toHaveLength(1), WAIT);
-    await vi.waitFor(() => expect(existsSync(session)).toBe(true), WAIT);
+    await vi.waitFor(async () => expect(await openWindows()).toHaveLength(1));
+    await vi.waitFor(() => expect(existsSync(session)).toBe(true));
     expect(processesWith(session).length).toBeGreaterThan(0);
     expect(await program.stop()).toBe(0);
     expect(processesWith(session)).toEqual([]);
@@ -73,25 +71,25 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
       const windows = await openWindows();
       expect(windows).toHaveLength(1);
       return windows;
-    }, WAIT);
+    });
     await vi.waitFor(async () => {
       // A program that is still starting shows its window once more.
       await display.act('windowminimize', window);
       expect(await openWindows()).toEqual([]);
-    }, WAIT);
+    });
 
     const second = spawnSync(process.execPath, ['app/dist/main.js'], {
       env: {...process.env, XDG_CONFIG_HOME: program.home},
       encoding: 'utf8',
     });
     expect([second.status, second.stdout]).toEqual([0, 'Already running\n']);
-    await vi.waitFor(async () => expect(await openWindows()).toEqual([window]), WAIT);
-    await vi.waitFor(async () => expect(await display.act('getactivewindow')).toBe(window), WAIT);
+    await vi.waitFor(async () => expect(await openWindows()).toEqual([window]));
+    await vi.waitFor(async () => expect(await display.act('getactivewindow')).toBe(window));
 
     await display.act('key', 'alt+F4');
     expect(await program.ended).toBe(0);
     // The browser's helpers outlive it for a moment.
-    await vi.waitFor(() => expect(processesWith(program.home)).toEqual([]), WAIT);
+    await vi.waitFor(() => expect(processesWith(program.home)).toEqual([]));
   });
 
   test('a window opens also if a browser has crashed when the computer had another name', async () => {
@@ -101,7 +99,7 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
     mkdirSync(profile, {recursive: true});
     symlinkSync('name-on-another-network-12345', join(profile, 'SingletonLock'));
     await start({XDG_CONFIG_HOME: session});
-    await vi.waitFor(async () => expect(await openWindows()).toHaveLength(1), WAIT);
+    await vi.waitFor(async () => expect(await openWindows()).toHaveLength(1));
   });
 
   test('a browser that crashes takes no data with it: another window shows them', async () => {
@@ -110,7 +108,7 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
       const windows = await openWindows();
       expect(windows).toHaveLength(1);
       return windows;
-    }, WAIT);
+    });
     const crashed = await display.act('getwindowpid', window);
     process.kill(Number(crashed), 'SIGKILL');
     await vi.waitFor(async () => {
@@ -118,7 +116,7 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
       expect(windows).toHaveLength(1);
       // The new window may have the number of the old one.
       expect(await display.act('getwindowpid', windows[0])).not.toBe(crashed);
-    }, WAIT);
+    });
     expect((await fetch(`http://${program.address}/health`)).ok).toBe(true);
   });
 });
@@ -193,10 +191,7 @@ describe.skipIf(process.platform !== 'linux')('with long bodies', () => {
     killed.child.kill('SIGKILL');
     await killed.ended;
     await start();
-    await vi.waitFor(
-      () => expect(readdirSync(temporary)).toEqual([expect.stringContaining(`-${running.child.pid}-`)]),
-      WAIT,
-    );
+    await vi.waitFor(() => expect(readdirSync(temporary)).toEqual([expect.stringContaining(`-${running.child.pid}-`)]));
     running.child.kill('SIGHUP');
     expect(await running.ended).toBe(0);
     expect(readdirSync(temporary)).toEqual([]);
@@ -242,7 +237,7 @@ test.skipIf(process.platform !== 'linux')(
     // It sleeps until both have come, so it always hears of the second start first.
     first.child.kill('SIGSTOP');
     const starting = startProgram({XDG_CONFIG_HOME: first.home, NVRA_ROREZUVU_PORT: String(first.port)});
-    await vi.waitFor(() => expect(sockets().filter(line => line.endsWith(name))).toHaveLength(2), WAIT);
+    await vi.waitFor(() => expect(sockets().filter(line => line.endsWith(name))).toHaveLength(2));
     first.child.kill();
     first.child.kill('SIGCONT');
     const second = await starting;

@@ -1,7 +1,7 @@
 import {readFile} from 'node:fs/promises';
 import {expect, test, vi} from 'vitest';
 import type {RealPage} from '#testing/real/launch.mjs';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 

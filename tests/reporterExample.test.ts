@@ -4,7 +4,7 @@ import type {AddressInfo} from 'node:net';
 import {runInNewContext} from 'node:vm';
 import {expect, onTestFinished, test, vi} from 'vitest';
 import {WebSocket} from 'ws';
-import {Inspector, startServer} from './peers.ts';
+import {Inspector, startServer} from './helpers/peers.ts';
 
 test('the documented example reports what an app logs and fetches', async () => {
   const [, example] = /```js\n(.*?)```/s.exec(readFileSync('docs/reporter.md', 'utf8'))!;

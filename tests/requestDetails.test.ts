@@ -1,7 +1,7 @@
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
-import {connectApp, type Reporter} from './peers.ts';
-import {startProgramAndBrowser} from './programAndBrowser.ts';
+import {connectApp, type Reporter} from './helpers/peers.ts';
+import {startProgramAndBrowser} from './helpers/programAndBrowser.ts';
 
 const {program, browser} = await startProgramAndBrowser();
 
@@ -36,7 +36,7 @@ test('requests of several apps are opened while they run, and their long bodies 
     app.report('http.request.completed', {requestId: 'r1', size: Buffer.byteLength(body)});
   }
   for (const [index, page] of pages.entries()) {
-    await page.getByText('第一行').first().click({timeout: 20_000});
+    await page.getByText('第一行').first().click();
     await page.keyboard.press('Control+End');
     await page.getByText(`${apps[index].runtimeId} 结束`).waitFor();
     await page.getByText('Line 400001').waitFor();

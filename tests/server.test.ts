@@ -9,7 +9,7 @@ import {describe, expect, onTestFinished, test, vi} from 'vitest';
 import {DemoRuntime} from '#app/demo/DemoRuntime.ts';
 import {type MessageType, messageTypes} from '#app/server/messageTypes.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
-import {connectApp, Inspector, Peer, Reporter, startServer} from './peers.ts';
+import {connectApp, Inspector, Peer, Reporter, startServer} from './helpers/peers.ts';
 
 const script = {type: 'script'};
 const upgrade = {Connection: 'Upgrade', Upgrade: 'websocket'};
@@ -1442,7 +1442,7 @@ describe('connections', () => {
     await inspector.next(1);
     // Compares the length, since each failed comparison of the entries would print all of their text.
     const arrived = (count: number) =>
-      vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries().length).toBe(count), {timeout: 30_000});
+      vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries().length).toBe(count));
     inspector.socket.pause();
     const logged = (messages: {params?: {args?: {value: string}[]}}[]) =>
       messages.flatMap(({params}) => params?.args?.map(({value}) => value[0]) ?? []).join('');

@@ -1,18 +1,18 @@
 import {expect, test} from 'vitest';
 import {bundle, shopSources} from '../frontend/testing/bundle.ts';
-import {debuggerUser} from './debuggerUser.ts';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {debuggerUser} from './helpers/debuggerUser.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
 test('a stack in the Console links to authored lines, and folds the frames of the ignore list away', async () => {
   const node = await workbench.startNode(await bundle(shopSources), {waits: false});
   const {page, problems, showView} = await workbench.open('js_app', node, {panel: 'console'});
-  await expect.poll(() => node.evaluate('typeof checkOut'), {timeout: 30_000}).toBe('function');
+  await expect.poll(() => node.evaluate('typeof checkOut')).toBe('function');
   await node.evaluate("try { checkOut([{name: 'debt', net: -1}]); } catch (error) { console.error(error); }");
   const links = () => page.locator('.formatted-stack-frame .rorezuvu-link:visible').allTextContents();
   const linksAre = (...places: string[]) =>
-    expect.poll(async () => (await links()).map(text => text.replace(/:\d+$/, '')), {timeout: 30_000}).toEqual(places);
+    expect.poll(async () => (await links()).map(text => text.replace(/:\d+$/, ''))).toEqual(places);
   await linksAre('shop.ts:11', 'shop.ts:19', 'library.ts:3', 'shop.ts:18');
 
   await showView('blackbox');

@@ -6,8 +6,8 @@ import {FakeHost} from '#app/host/FakeHost.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
 import {Shell} from '#app/shell/Shell.ts';
 import {findBrowser} from '../scripts/browser.mjs';
-import {connectApp, Inspector, Reporter} from './peers.ts';
-import {storm} from './storm.ts';
+import {connectApp, Inspector, Reporter} from './helpers/peers.ts';
+import {storm} from './helpers/storm.ts';
 
 /** The whole run lasts ten minutes: STORM_SECONDS=600. */
 const SECONDS = Number(process.env['STORM_SECONDS'] ?? 6);

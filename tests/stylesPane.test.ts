@@ -1,6 +1,6 @@
 import {expect, test} from 'vitest';
-import {started} from './workbench.mjs';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {started} from './helpers/workbench.mjs';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 

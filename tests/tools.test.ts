@@ -1,6 +1,6 @@
 import {readFile} from 'node:fs/promises';
 import {expect, test} from 'vitest';
-import {workbenchForTests} from './workbenchForTests.ts';
+import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
@@ -39,8 +39,8 @@ test.each([
     settings,
   });
   await page.waitForFunction("performance.getEntriesByType('resource').some(({name}) => name.includes('WhatsNew'))");
-  await expect.poll(() => page.evaluate('localStorage.releaseNoteVersionSeen'), {timeout: 15_000}).toBe(stored);
-  await expect.poll(() => page.getByText('Find a cookie').count(), {timeout: 15_000}).toBe(count);
+  await expect.poll(() => page.evaluate('localStorage.releaseNoteVersionSeen')).toBe(stored);
+  await expect.poll(() => page.getByText('Find a cookie').count()).toBe(count);
   expect(problems).toEqual([]);
 });
 

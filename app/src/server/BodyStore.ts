@@ -1,8 +1,8 @@
 import {Archive, type Archived} from './Archive.ts';
-import {endOfText} from './endOfText.ts';
+import {endOfText} from './json/endOfText.ts';
+import {parseJSON} from './json/parseJSON.ts';
+import {bodyOf, fieldsOf, jsonText} from './json/values.ts';
 import {readLongLog} from './longLogs.ts';
-import {parseJSON} from './parseJSON.ts';
-import {bodyOf, fieldsOf, jsonText} from './values.ts';
 
 const MEMORY_BUDGET = 64 << 20;
 

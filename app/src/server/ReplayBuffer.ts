@@ -1,7 +1,7 @@
 import type {Archive, Archived} from './Archive.ts';
 import {exchangeRoles} from './exchangeRoles.ts';
+import type {Fields} from './json/values.ts';
 import type {Identity} from './translate.ts';
-import type {Fields} from './values.ts';
 
 /** A message that gives events of a domain. */
 export interface Replayable extends Identity {

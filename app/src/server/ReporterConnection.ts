@@ -3,14 +3,14 @@ import type {WebSocket} from 'ws';
 import {AppClock} from './AppClock.ts';
 import {parseMessage} from './BodyStore.ts';
 import {evaluateCompatibility} from './compatibility.ts';
-import {rounded} from './ExactNumber.ts';
+import {rounded} from './json/ExactNumber.ts';
+import {type Fields, fieldsOf, isFields, isNestedDeeper, textOf} from './json/values.ts';
 import {type MessageLimits, setMessageLimits} from './messageLimits.ts';
 import {messageTypes} from './messageTypes.ts';
 import {type Replayable, ReplayBuffer} from './ReplayBuffer.ts';
 import {RequestIds} from './RequestIds.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import {makeRoom, type Runtime, type RuntimeRecord} from './runtimes.ts';
-import {type Fields, fieldsOf, isFields, isNestedDeeper, textOf} from './values.ts';
 
 /** Peers that have not paired may only send short messages: parsing one can take fifty times its size in memory. */
 export const limitsBeforeHello: MessageLimits = {maxPayload: 64 << 10, maxFragments: 256, maxBufferedChunks: 256};

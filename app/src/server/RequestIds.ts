@@ -1,6 +1,6 @@
 import {createHash} from 'node:crypto';
 import {exchangeRoles} from './exchangeRoles.ts';
-import {textOf} from './values.ts';
+import {textOf} from './json/values.ts';
 
 interface Use {
   /** The suffix of the id; 1 stands for none. */

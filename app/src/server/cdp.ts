@@ -5,11 +5,11 @@ import type {Archived} from './Archive.ts';
 import {LOST, parseMessage} from './BodyStore.ts';
 import {cdpMethods} from './cdpMethods.ts';
 import {FrameWriter} from './FrameWriter.ts';
+import {parseJSON} from './json/parseJSON.ts';
+import {fieldsOf, jsonText, textOf} from './json/values.ts';
 import type {CdpEvent} from './messageTypes.ts';
-import {parseJSON} from './parseJSON.ts';
 import type {Background, Replayable} from './ReplayBuffer.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
-import {fieldsOf, jsonText, textOf} from './values.ts';
 
 type Domain = Replayable['domain'];
 

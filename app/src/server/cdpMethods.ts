@@ -1,5 +1,5 @@
+import type {Fields} from './json/values.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
-import type {Fields} from './values.ts';
 
 type Method = (server: RorEzuvuServer, runtimeId: string, params: Fields) => object;
 

@@ -1,5 +1,5 @@
+import {fieldsOf, textOf} from './json/values.ts';
 import rules from './reporter-compatibility.json';
-import {fieldsOf, textOf} from './values.ts';
 
 export interface Compatibility {
   desktopVersion: string;

@@ -4,9 +4,9 @@ import {extname, resolve, sep} from 'node:path';
 import {pipeline} from 'node:stream/promises';
 import {toString as toQrCode} from 'qrcode';
 import {isLoopbackName, isLoopbackPeer} from './addresses.ts';
+import {textOf} from './json/values.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import {rememberLast} from './rememberLast.ts';
-import {textOf} from './values.ts';
 
 const PAGE = 'rn_keldra.html';
 const FILES = '/rorezuvu/';

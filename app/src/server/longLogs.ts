@@ -1,6 +1,6 @@
-import {JSONReader} from './JSONReader.ts';
+import {JSONReader} from './json/JSONReader.ts';
+import {fieldsOf} from './json/values.ts';
 import {previewed, previewedTable} from './previews.ts';
-import {fieldsOf} from './values.ts';
 
 /** Bytes that take some 10 ms to parse. */
 const LONG = 1 << 20;

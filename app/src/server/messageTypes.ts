@@ -1,6 +1,6 @@
-import {rounded} from './ExactNumber.ts';
+import {rounded} from './json/ExactNumber.ts';
+import {bodyOf, type Fields, fieldsOf, jsonText} from './json/values.ts';
 import type {RemoteObject} from './remoteObjects.ts';
-import {bodyOf, type Fields, fieldsOf, jsonText} from './values.ts';
 
 export interface CdpEvent {
   method: string;

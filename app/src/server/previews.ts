@@ -1,5 +1,5 @@
-import {ExactNumber} from './ExactNumber.ts';
-import {type Fields, isObject, textOf} from './values.ts';
+import {ExactNumber} from './json/ExactNumber.ts';
+import {type Fields, isObject, textOf} from './json/values.ts';
 
 const PREVIEW_PROPERTIES = 5;
 /** Inspectors draw `console.table` from the preview alone, so its preview is larger and contains the cells. */

@@ -1,7 +1,7 @@
-import {JSONReader} from './JSONReader.ts';
+import {JSONReader} from './json/JSONReader.ts';
+import {type Fields, fieldsOf, isObject, textOf} from './json/values.ts';
 import {messageTypes} from './messageTypes.ts';
 import {describe, previewed, previewOf, tablePreview, typeOf} from './previews.ts';
-import {type Fields, fieldsOf, isObject, textOf} from './values.ts';
 
 export interface RemoteObject {
   type: string;

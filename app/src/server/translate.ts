@@ -1,8 +1,8 @@
 import type {Archive, Archived} from './Archive.ts';
-import {rounded} from './ExactNumber.ts';
+import {rounded} from './json/ExactNumber.ts';
+import {type Fields, fieldsOf, textOf} from './json/values.ts';
 import {type CdpEvent, messageTypes} from './messageTypes.ts';
 import {describeArgument, positionOf, propertiesAt} from './remoteObjects.ts';
-import {type Fields, fieldsOf, textOf} from './values.ts';
 
 /** Values that the server assigns when a message arrives, so that every replay has the same ones. */
 export interface Identity {

@@ -2,7 +2,7 @@ import {mkdtempSync, rmSync} from 'node:fs';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
-import {connectApp} from '../../../tests/peers.ts';
+import {connectApp} from '../../../tests/helpers/peers.ts';
 import {EnvironmentStore} from '../environment/EnvironmentStore.ts';
 import {FakeHost, type FakeWindow} from '../host/FakeHost.ts';
 import {RorEzuvuServer, type ServerOptions} from '../server/RorEzuvuServer.ts';

@@ -1,7 +1,7 @@
 import type {Menu, MenuItem} from '../host/ShellHost.ts';
+import {textOf} from '../server/json/values.ts';
 import type {ServerState} from '../server/RorEzuvuServer.ts';
 import type {Runtime} from '../server/runtimes.ts';
-import {textOf} from '../server/values.ts';
 import type {Shell} from './Shell.ts';
 
 const LINE: MenuItem = {type: 'separator'};

@@ -14,7 +14,7 @@ import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {initMainConnection} from '#core/sdk/target/Connections.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {connectApp} from '../../../tests/peers.ts';
+import {connectApp} from '../../../tests/helpers/peers.ts';
 import {registerModels} from './registerModels.ts';
 import {SDKModel} from './SDKModel.ts';
 

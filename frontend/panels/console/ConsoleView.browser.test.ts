@@ -561,11 +561,11 @@ describe('a search', () => {
       Array.from({length: 10_000}, (_, index) => shown.view.itemElement(index)!).filter(row => row.searchCount())
         .length;
     search(shown, 'cart');
-    await expect.poll(() => count(shown), {timeout: 30_000}).toBe(10_000);
+    await expect.poll(() => count(shown)).toBe(10_000);
     search(shown, 'cart 999');
     await expect.poll(() => [count(shown), highlighted()]).toEqual([11, 11]);
     search(shown, 'cart');
-    await expect.poll(() => count(shown), {timeout: 30_000}).toBe(10_000);
+    await expect.poll(() => count(shown)).toBe(10_000);
     shown.view.search.onSearchCanceled();
     expect(shown.view.element.shadowRoot!.querySelector('.highlighted-search-result')).toBeNull();
     await expect.poll(highlighted).toBe(0);

@@ -50,5 +50,5 @@ test('a cancelled run has no result, and page and throttling come back', async (
   await expect(steps.next()).rejects.toThrow('canceled');
   await controller.end();
   expect([controller.result(), rate()]).toEqual([undefined, 4]);
-  await expect.poll(() => page.evaluate('document.title'), {timeout: 15_000}).toBe('Mine');
+  await expect.poll(() => page.evaluate('document.title')).toBe('Mine');
 }, 60_000);

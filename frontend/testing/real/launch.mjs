@@ -8,10 +8,9 @@ import {setTimeout as delay} from 'node:timers/promises';
 import {pathToFileURL} from 'node:url';
 import {WebSocket} from 'ws';
 import {findBrowser} from '../../../scripts/browser.mjs';
+import {PATIENCE} from '../patience.mjs';
 import {Probe} from './Probe.mjs';
 import {serveSite} from './siteServer.mjs';
-
-const PATIENCE = 30_000;
 
 /**
  * @typedef {{id: string, type: string, url: string, webSocketDebuggerUrl: string}} ListedTarget

@@ -169,7 +169,7 @@ test('the functions of a real page get their names from a source map that arrive
     return call && {events, trace, call};
   };
   // On a busy machine a recording this short can go without a sample of the function.
-  const {events, trace, call} = await vi.waitUntil(record, {timeout: 30_000});
+  const {events, trace, call} = await vi.waitUntil(record);
   registerFreshRecording(trace);
   const resolver = new SourceMapsResolver(trace, new EntityMapper(trace));
   await resolver.install();

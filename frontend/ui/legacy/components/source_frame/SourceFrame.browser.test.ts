@@ -42,7 +42,7 @@ async function showResource(content: string, mimeType = 'application/json'): Pro
   const provider = new StaticContentProvider('https://a.test/', resourceTypes.Fetch, () => text(content));
   const frame = show(ResourceSourceFrame.createSearchableView(provider, mimeType)).sourceFrame;
   // The first formatter has to start.
-  await expect.poll(() => frame.loaded, {timeout: 10_000}).toBe(true);
+  await expect.poll(() => frame.loaded).toBe(true);
   return frame;
 }
 
@@ -270,7 +270,7 @@ describe('search', () => {
       Console.instance()
         .messages()
         .map(({text}) => text);
-    await expect.poll(notices, {timeout: 10_000}).toEqual([expect.stringContaining('took too long')]);
+    await expect.poll(notices).toEqual([expect.stringContaining('took too long')]);
     frame.replaceAllWith(find('(-+)+x', true), '');
     frame.performSearch(find('(-)+x', true), true);
     await expect.poll(() => highlightsOf(frame)).toEqual(['>--x']);

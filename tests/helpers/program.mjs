@@ -12,7 +12,7 @@ import {fileURLToPath} from 'node:url';
  */
 export async function startProgram(env = {}) {
   const home = mkdtempSync(join(tmpdir(), 'workbench-user-'));
-  const child = spawn(process.execPath, [fileURLToPath(new URL('../app/dist/main.js', import.meta.url))], {
+  const child = spawn(process.execPath, [fileURLToPath(new URL('../../app/dist/main.js', import.meta.url))], {
     env: {
       ...process.env,
       XDG_CONFIG_HOME: home,

@@ -1,8 +1,6 @@
 import type {Locator, Page} from 'playwright';
 import {expect} from 'vitest';
 
-const patient = {timeout: 20_000};
-
 /** What a developer does in the Sources panel and sees there, by mouse and keyboard alone. */
 export function debuggerUser(page: Page) {
   const line = (text: string | RegExp) => page.locator('.cm-line:visible').filter({hasText: text}).first();
@@ -33,7 +31,7 @@ export function debuggerUser(page: Page) {
     section,
     pointAt,
     /** Waits until the elements read so. */
-    sees: (locator: Locator) => expect.poll(() => textsOf(locator), patient),
+    sees: (locator: Locator) => expect.poll(() => textsOf(locator)),
     stack: page.locator('.call-frame-item:visible .call-frame-title'),
     variables: section('scope-chain').locator('.name-and-value:visible'),
     watches: page.locator('.watch-expression-title'),
@@ -57,18 +55,16 @@ export function debuggerUser(page: Page) {
 
     standsAt: (text: RegExp) =>
       expect
-        .poll(() => page.locator('.cm-executionLine:visible').allTextContents(), patient)
+        .poll(() => page.locator('.cm-executionLine:visible').allTextContents())
         .toEqual([expect.stringMatching(text)]),
 
     runs: () => section('callstack').getByText('Not paused').waitFor(),
 
     inlineValues: (text: string | RegExp) =>
-      expect.poll(
-        () =>
-          line(text)
-            .locator('.cm-variableValues')
-            .evaluateAll(all => all.map(({shadowRoot}) => shadowRoot!.textContent).join()),
-        patient,
+      expect.poll(() =>
+        line(text)
+          .locator('.cm-variableValues')
+          .evaluateAll(all => all.map(({shadowRoot}) => shadowRoot!.textContent).join()),
       ),
 
     choose: (label: string) => page.locator('.soft-context-menu-item').filter({hasText: label}).first().click(),

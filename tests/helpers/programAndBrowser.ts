@@ -1,7 +1,7 @@
 import {hostname} from 'node:os';
 import {chromium} from 'playwright';
 import {afterAll} from 'vitest';
-import {findBrowser} from '../scripts/browser.mjs';
+import {findBrowser} from '../../scripts/browser.mjs';
 import {startProgram} from './program.mjs';
 
 /** For all the tests of a file, at whose top it is called; both end with the last of them. */

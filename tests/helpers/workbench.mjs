@@ -1,6 +1,6 @@
 import {chromium} from 'playwright';
-import {openSite, startBrowser, startNode} from '../frontend/testing/real/launch.mjs';
-import {findWindowlessBrowser} from '../scripts/browser.mjs';
+import {openSite, startBrowser, startNode} from '../../frontend/testing/real/launch.mjs';
+import {findWindowlessBrowser} from '../../scripts/browser.mjs';
 import {startProgram} from './program.mjs';
 
 /** Which commands there are differs from runtime to runtime and from version to version. */
@@ -43,8 +43,8 @@ export async function startWorkbench({env, browserArgs} = {}) {
     browser,
 
     /**
-     * @param {import('../frontend/testing/real/siteServer.mjs').Site} site
-     * @param {import('../frontend/testing/real/launch.mjs').SiteOptions} [options]
+     * @param {import('../../frontend/testing/real/siteServer.mjs').Site} site
+     * @param {import('../../frontend/testing/real/launch.mjs').SiteOptions} [options]
      */
     async openSite(site, options) {
       inspectedBrowser ??= startBrowser({allowedOrigin: origin, args: browserArgs});

@@ -1,8 +1,7 @@
 import {vi} from 'vitest';
+import {PATIENCE} from './patience.mjs';
 
-// A machine that is busy with many tests at once takes longer than the second that `waitFor` grants by itself.
-const PATIENCE = 15_000;
-
+// By themselves, `waitFor` and `waitUntil` give up after a second.
 for (const name of ['waitFor', 'waitUntil'] as const) {
   const wait = vi[name] as (callback: () => unknown, options?: number | {timeout?: number}) => Promise<unknown>;
   Object.assign(vi, {
