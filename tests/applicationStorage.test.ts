@@ -202,10 +202,17 @@ test('a database of 10,000 entries is paged and filtered, and a deletion takes o
   await select('IndexedDB', 'pantry', 'items');
   await sees('Total entries: 10000');
   await press('Show next page');
-  await row("'item 51'").waitFor();
+  await row("'item 100'").locator('.number-column').click();
   await page.locator('.indexed-db-data-view .toolbar-input-prompt').click();
-  await page.keyboard.insertText('9999');
-  await row("'item 10000'").waitFor();
+  // The first entry from the key on is in view, also if the list was scrolled and still has the selected one.
+  for (const [key, item] of [
+    ['90', "'item 90'"],
+    ['9999', "'item 9999'"],
+  ] as const) {
+    await page.keyboard.press('ControlOrMeta+A');
+    await page.keyboard.insertText(key);
+    await page.locator('.data-grid-data-grid-node.selected', {hasText: item}).waitFor();
+  }
   await site.evaluate("inStore('items', store => store.add({name: 'a first one'}))");
   await sees('Data may be stale');
   await select('IndexedDB', 'pantry', 'items', 'by-name');

@@ -136,7 +136,11 @@ export class IndexedDBDataView extends SimpleView {
     );
     this.#previousButton.setEnabled(false);
     this.#nextButton.setEnabled(false);
-    this.#keyFilter.addEventListener('TextChanged', () => this.#showPage(0));
+    this.#keyFilter.addEventListener('TextChanged', () => {
+      // Else the selected entry would stay in view, instead of the first one from the key on.
+      this.#grid.selectedNode?.deselect();
+      this.#turnTo(0, 'first');
+    });
     toolbar.appendToolbarItem(this.#keyFilter);
     toolbar.appendSeparator();
     this.#staleMarker = new ToolbarItem(
