@@ -23,7 +23,7 @@ import type {ObjectPropertyValue} from './ObjectPropertyValue.ts';
 import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
 import {compareProperties, isDisplayableProperty} from './propertyOrder.ts';
 import {appendMemoryIcon, appendMemoryItem} from './propertyValue.ts';
-import {furtherRowCounts, InitialVisibleChildrenLimit, RemainingRowsTreeElement} from './RemainingRowsTreeElement.ts';
+import {InitialVisibleChildrenLimit, type LimitedList, RemainingRowsTreeElement} from './RemainingRowsTreeElement.ts';
 import {valueEditEnded, valueEditStarted, valueEditsIn} from './valueEdits.ts';
 
 const UIStrings = {
@@ -55,6 +55,15 @@ export interface ObjectPropertiesTree extends TreeOutline {
   skipsPrototype?: boolean;
 }
 
+interface PopulateOptions extends Pick<LimitedList, 'furtherRowCount'> {
+  linkifier?: Linkifier;
+  emptyPlaceholder?: string | null;
+  mode?: PropertyListMode;
+  extraProperties?: readonly RemoteObjectProperty[];
+  /** The owner of the properties, if it isn't the value itself. */
+  targetValue?: RemoteObject;
+}
+
 /** The object on which a property's getter runs, and which an edit changes. */
 const owners = new WeakMap<RemoteObjectProperty, RemoteObject>();
 
@@ -73,6 +82,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
   readOnly = false;
   prompt?: ObjectPropertyPrompt;
   editableDiv?: HTMLElement;
+  furtherRowCount?: number;
 
   constructor(property: RemoteObjectProperty, linkifier?: Linkifier) {
     super();
@@ -96,11 +106,14 @@ export class ObjectPropertyTreeElement extends TreeElement {
     value: RemoteObject,
     skipProto: boolean,
     skipGettersAndSetters: boolean,
-    linkifier?: Linkifier,
-    emptyPlaceholder?: string | null,
-    mode: PropertyListMode = PropertyListMode.OwnWithPrototypeAccessors,
-    extraProperties: readonly RemoteObjectProperty[] = [],
-    targetValue: RemoteObject = value,
+    {
+      linkifier,
+      emptyPlaceholder,
+      mode = PropertyListMode.OwnWithPrototypeAccessors,
+      extraProperties = [],
+      targetValue = value,
+      furtherRowCount = 0,
+    }: PopulateOptions = {},
   ): Promise<void> {
     const length = value.arrayLength();
     if (length > ARRAY_LOAD_THRESHOLD) {
@@ -115,7 +128,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
       );
       return;
     }
-    const visibleLimit = InitialVisibleChildrenLimit + (furtherRowCounts.get(treeElement) ?? 0);
+    const visibleLimit = InitialVisibleChildrenLimit + furtherRowCount;
     const isWholeObject = mode === PropertyListMode.OwnWithPrototypeAccessors && !extraProperties.length;
     const first = isWholeObject && (await readFirstProperties(value, visibleLimit));
     if (first) {
@@ -228,17 +241,11 @@ export class ObjectPropertyTreeElement extends TreeElement {
       return;
     }
     const owner = name === '[[Prototype]]' ? owners.get(this.property) : value;
-    await ObjectPropertyTreeElement.populate(
-      this,
-      value,
-      this.#tree()?.skipsPrototype ?? false,
-      false,
-      this.linkifier,
-      null,
-      PropertyListMode.OwnWithPrototypeAccessors,
-      [],
-      owner,
-    );
+    await ObjectPropertyTreeElement.populate(this, value, this.#tree()?.skipsPrototype ?? false, false, {
+      linkifier: this.linkifier,
+      targetValue: owner,
+      furtherRowCount: this.furtherRowCount,
+    });
   }
 
   #tree(): ObjectPropertiesTree | null {
@@ -689,10 +696,10 @@ function makeGetterButton(element: HTMLElement, onClick: () => Promise<void>): v
   });
 }
 
-async function repopulate(parent: TreeElement | null, editedRow: ObjectPropertyTreeElement): Promise<void> {
+async function repopulate(parent: LimitedList | null, editedRow: ObjectPropertyTreeElement): Promise<void> {
   valueEditEnded(editedRow);
   if (parent) {
-    furtherRowCounts.set(parent, parent.indexOfChild(editedRow));
+    parent.furtherRowCount = parent.indexOfChild(editedRow);
     await valueEditsIn(parent);
     parent.invalidateChildren();
     await parent.populateIfNeeded();

@@ -13,8 +13,11 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** Further rows of an object are only made when the user asks for them. */
 export const InitialVisibleChildrenLimit = 200;
-/** How many more a list needs when it is filled anew, so that the rows that the user has seen are still there. */
-export const furtherRowCounts = new WeakMap<TreeElement, number>();
+
+export interface LimitedList extends TreeElement {
+  /** How many more it needs when it is filled anew, so that the rows that the user has seen are still there. */
+  furtherRowCount?: number;
+}
 
 /** How long the page may be busy with new rows before it answers the user again. */
 const SLICE_MS = 30;

@@ -15,6 +15,7 @@ export class RootElement extends TreeElement {
   readonly propertiesMode: PropertyListMode;
   readonly extraProperties: readonly RemoteObjectProperty[];
   targetObject: RemoteObject;
+  furtherRowCount?: number;
 
   constructor(
     object: RemoteObject,
@@ -60,16 +61,13 @@ export class RootElement extends TreeElement {
 
   override async onpopulate(): Promise<void> {
     const tree: ObjectPropertiesTree | null = this.treeOutline;
-    await ObjectPropertyTreeElement.populate(
-      this,
-      this.object,
-      tree?.skipsPrototype ?? false,
-      false,
-      this.linkifier,
-      this.emptyPlaceholder,
-      this.propertiesMode,
-      this.extraProperties,
-      this.targetObject,
-    );
+    await ObjectPropertyTreeElement.populate(this, this.object, tree?.skipsPrototype ?? false, false, {
+      linkifier: this.linkifier,
+      emptyPlaceholder: this.emptyPlaceholder,
+      mode: this.propertiesMode,
+      extraProperties: this.extraProperties,
+      targetValue: this.targetObject,
+      furtherRowCount: this.furtherRowCount,
+    });
   }
 }

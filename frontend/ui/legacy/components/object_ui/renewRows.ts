@@ -1,9 +1,9 @@
 import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
-import {furtherRowCounts, InitialVisibleChildrenLimit, RemainingRowsTreeElement} from './RemainingRowsTreeElement.ts';
+import {InitialVisibleChildrenLimit, type LimitedList, RemainingRowsTreeElement} from './RemainingRowsTreeElement.ts';
 import {valueEditsIn} from './valueEdits.ts';
 
 /** A row that can go on with what a newer one shows, instead of being replaced by it. */
-interface RenewableRow extends TreeElement {
+interface RenewableRow extends LimitedList {
   showDataOf(newer: TreeElement): void;
 }
 
@@ -57,12 +57,12 @@ export async function renewRows(list: TreeElement, newer: TreeElement): Promise<
 }
 
 /** Lets a row show the data of a newer one, which isn't in a tree. */
-export async function renewRow(row: RenewableRow, newer: TreeElement): Promise<void> {
+export async function renewRow(row: RenewableRow, newer: LimitedList): Promise<void> {
   latestData.set(row, newer);
   row.showDataOf(newer);
   if (row.expanded || newer.childCount()) {
     const shownRows = row.children().filter(child => !(child instanceof RemainingRowsTreeElement)).length;
-    furtherRowCounts.set(newer, Math.min(Math.max(0, shownRows - InitialVisibleChildrenLimit), MAX_FURTHER_ROWS));
+    newer.furtherRowCount = Math.min(Math.max(0, shownRows - InitialVisibleChildrenLimit), MAX_FURTHER_ROWS);
     do {
       await newer.onpopulate();
     } while (await valueEditsIn(row));
