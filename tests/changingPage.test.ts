@@ -102,7 +102,7 @@ const VIEWS: Record<string, [open: (opened: Opened) => Promise<void>, textAfter:
   ],
 };
 
-test('whatever the page changes, the user keeps his place in a view', async () => {
+test('whatever the page changes, a view keeps its place', async () => {
   const site = await workbench.openSite(SITE);
   const opened = await workbench.open('rorezuvu_app', site, {
     panel: 'elements',

@@ -1,7 +1,7 @@
 import {settings} from '../settings.ts';
 import {RorEzuvuServer} from './RorEzuvuServer.ts';
 
-/** Creates the server with the settings from the environment variables. A port that is none ends the program. */
+/** Creates the server with the settings from the environment variables. The program ends if the port is no valid number. */
 export function serverFromEnvironment(frontendDir: string): RorEzuvuServer {
   const port = Number(process.env['NVRA_ROREZUVU_PORT'] || settings.port);
   if (!Number.isInteger(port) || port < 0 || port > 65535) {

@@ -74,7 +74,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
   /** Changes outside this window that were announced since the file was read last. */
   #changesToCheck = 0;
   #check: Promise<void> | null = null;
-  /** The user has made his edits without knowing the saved content. */
+  /** The edits were made without knowing the saved content. */
   #isSavedContentNew = false;
   #forceLoadOnCheckContent = false;
 
@@ -387,8 +387,8 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
   }
 
   /**
-   * Takes over what the project has stored by now. If the user would lose edits, he is asked first. Completes when that
-   * is decided.
+   * Takes over what the project has stored by now. If edits would be lost, the user is asked first. Completes when that is
+   * decided.
    */
   async checkContentUpdated(): Promise<void> {
     const isNeeded = this.#content || this.#request || this.#forceLoadOnCheckContent;
@@ -399,7 +399,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     }
   }
 
-  /** To be called if the user made his edits without knowing what is saved. He is asked whether to drop them. */
+  /** To be called if edits were made without knowing what is saved. The user is asked whether to drop them. */
   async offerSavedContent(): Promise<void> {
     this.#isSavedContentNew = true;
     await this.checkContentUpdated();

@@ -112,7 +112,7 @@ export class SnippetFileSystem extends PlatformFileSystem {
       return 'saved';
     });
     if (result === 'saved' && this.#snippets.isAheadOfStorage) {
-      // It is too large. What has room stays stored.
+      // The new text is too large for the browser's storage. Go back to the one that is still stored.
       await this.#change(name, {content: stored});
       return 'failed';
     }

@@ -104,7 +104,7 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
   #matchedStyles: CSSMatchedStyles | null = null;
   #properties: ComputedProperty[] = [];
   #filterRegex: RegExp | null = null;
-  /** The categories that have been opened unasked. Those that the user closes stay closed until he filters. */
+  /** The categories that were opened by the program. Those that the user closes stay closed until the next filter. */
   readonly #openedCategories = new Set<string>();
 
   constructor(model: ComputedStyleModel) {

@@ -162,10 +162,10 @@ export class ClassesPaneWidget extends Widget {
     const node = selectedElement();
     const isTyping = Boolean(this.#prompt.text());
     const isGone = this.#node?.isRegistered() === false;
-    // If the page has made the element anew, and not the user selected another one, he can type on.
+    // The page may have made the element anew. Then typing goes on. It ends if the user has selected another one.
     const isSameElement = isGone && node?.path() === currentPath(this.#node!);
     if (isTyping && isGone && !isSameElement && this.contentElement.hasFocus()) {
-      // What he is typing is for no other element. After a reload, the new one is selected in a moment.
+      // The typed text is for no other element. After a reload, the new one is selected in a moment.
       this.update();
       return;
     }

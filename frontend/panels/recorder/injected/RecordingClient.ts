@@ -243,7 +243,7 @@ export class RecordingClient {
     this.#lastClick = event.timeStamp;
     const target = clickTarget(event);
     // A menu that opens at the press covers its button. The click then goes to what contains both. It also does so if the
-    // user leaves the button before he lets go, because he doesn't want to click it.
+    // mouse has left the button before the release, because the user doesn't want to click it.
     const pressed = this.#pressed;
     const isCovered =
       pressed &&

@@ -166,7 +166,7 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
     this.lastModificationTime = performance.now();
   }
 
-  /** Does nothing while the user is typing in the current file, since the next keys are meant for where he is. */
+  /** Does nothing while the user is typing in the current file, since the next keys are meant for that. */
   showSourceLocation(
     file: UISourceCode,
     location?: RevealPosition,

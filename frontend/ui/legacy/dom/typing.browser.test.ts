@@ -40,7 +40,7 @@ it.each([
   expect(await focusedAfterRequest()).toBe(keeps ? input : button);
 });
 
-it('the user himself moves the focus, also by a character that means something else', async () => {
+it('a command of the user moves the focus, also by a character that means something else', async () => {
   input.addEventListener('keydown', event => {
     if (event.key === ':') {
       event.preventDefault();

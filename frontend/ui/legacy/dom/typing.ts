@@ -1,8 +1,8 @@
 import {deepActiveElement, parentNodeOrShadowHost} from '#core/platform/DOMUtilities.ts';
 
 // Whoever is typing keeps the focus and the keys. The program pauses, pages load and panels open at any moment, and the
-// code behind that calls `focus` and `showView` as if nobody were there. While the user is typing, neither takes his
-// field away. What he does himself, by a click or a command, always goes through.
+// code behind that calls `focus` and `showView` as if nobody were there. While the user is typing, neither takes the
+// field away. Clicks and commands of the user always go through.
 
 /** These only move the caret, delete, or begin a character. */
 const CARET_KEYS =
@@ -12,7 +12,7 @@ const OTHER_INPUTS = /^(button|checkbox|color|file|image|radio|range|reset|submi
 /** Keys that follow each other faster than this still belong to a field that has just been removed. */
 const QUIET_TIME = 1000;
 
-/** The text that the user has edited last, unless he has done something else since. */
+/** The text that was edited last, unless the user has done something else since. */
 let edited: Element | null = null;
 /** Where the focus was when the user last did something else than typing. */
 let finished: Element | null = null;
