@@ -6,6 +6,7 @@ import {
   type NetworkConditions,
   NoThrottlingConditions,
   networkConditionsEqual,
+  titleOf,
 } from '#core/sdk/network/NetworkConditions.ts';
 import {ThrottlingPresets} from './ThrottlingPresets.ts';
 
@@ -52,14 +53,16 @@ export class NetworkThrottlingSelector {
   }
 
   populateOptions(): void {
+    const profiles = this.#customNetworkConditionsSetting.get();
     this.#options = this.#populate([
       {title: i18nString(UIStrings.disabled), items: [NoThrottlingConditions]},
       {title: i18nString(UIStrings.presets), items: ThrottlingPresets.networkPresets},
-      {title: i18nString(UIStrings.custom), items: this.#customNetworkConditionsSetting.get()},
+      {title: i18nString(UIStrings.custom), items: profiles},
     ]);
     if (!this.networkConditionsChanged()) {
-      // The active conditions were removed from the list.
-      this.optionSelected(NoThrottlingConditions);
+      // The active conditions were removed from the list, or edited in another window.
+      const title = titleOf(MultitargetNetworkManager.instance().networkConditions());
+      this.optionSelected(profiles.find(profile => titleOf(profile) === title) ?? NoThrottlingConditions);
     }
   }
 

@@ -111,7 +111,7 @@ export class SnippetFileSystem extends PlatformFileSystem {
       snippets[index] = {name, content};
       return 'saved';
     });
-    if (result === 'saved' && this.#snippets.isAheadOfStorage) {
+    if (result === 'saved' && this.#snippets.setting.isAheadOfStorage) {
       // It is too large. What has room stays stored.
       await this.#change(name, {content: stored});
       return 'failed';
