@@ -205,3 +205,60 @@ test('what a window stores stays, although another one that is busy hears of it 
   await second.getByRole('option', {name: 'Milk'}).waitFor({state: 'attached'});
   expect(await first.evaluate(() => localStorage['recorder-recordings-ng'])).toContain('Milk');
 });
+
+test('throttling profiles that two windows add at once all stay, and each window shows them', async () => {
+  const site = await workbench.openSite('order');
+  const {page: first, problems} = await workbench.open('rorezuvu_app', site);
+  const second = await openBeside(first);
+  const startAdding = async (page: Page, name: string) => {
+    await page.getByRole('button', {name: 'Add profile'}).click();
+    await page.keyboard.type(name);
+  };
+  const add = async (page: Page, name: string) => {
+    await startAdding(page, name);
+    await page.keyboard.press('Enter');
+  };
+  for (const page of [first, second]) {
+    await page.evaluate("Main.Main.registriesForTest().views.showView('throttling-conditions', true)");
+  }
+  await startAdding(second, 'Far');
+  await second.evaluate(() => {
+    setTimeout(() => {
+      const end = performance.now() + 1500;
+      while (performance.now() < end);
+    });
+  });
+  await Promise.all([second.keyboard.press('Enter'), add(first, 'Near')]);
+  await second.getByRole('cell', {name: 'Near'}).waitFor();
+
+  // What is half typed stays.
+  await startAdding(second, 'Mid');
+  await add(first, 'Slow');
+  await first.getByRole('cell', {name: 'Slow'}).waitFor();
+  await second.keyboard.type('way\n');
+  for (const page of [first, second]) {
+    for (const name of ['Far', 'Near', 'Midway', 'Slow']) {
+      await page.getByRole('cell', {name}).waitFor();
+    }
+  }
+  const stored = await first.evaluate(() => JSON.parse(localStorage['custom-network-conditions']));
+  expect(stored).toHaveLength(4);
+  expect(problems).toEqual([]);
+});
+
+test('a shortcut that is changed in one window shows in the other', async () => {
+  const site = await workbench.openSite('order');
+  const {page: first, problems} = await workbench.open('rorezuvu_app', site);
+  const second = await openBeside(first);
+  for (const page of [first, second]) {
+    await page.evaluate("Main.Main.registriesForTest().views.showView('keybinds', true)");
+  }
+  const row = (page: Page) => page.locator('.keybinds-item', {hasText: 'Clear console history'});
+  await row(first).hover();
+  await row(first).getByRole('button').first().click();
+  await first.getByRole('button', {name: 'Add a shortcut'}).click();
+  await first.keyboard.press('F4');
+  await first.getByRole('button', {name: 'Confirm changes'}).click();
+  await row(second).getByText('F4').waitFor();
+  expect(problems).toEqual([]);
+});

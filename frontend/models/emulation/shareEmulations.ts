@@ -41,14 +41,12 @@ function shareNetwork(shared: SharedEmulations): void {
   const serializer = new ConditionsSerializer();
   const conditionsChanged = shared.add('network conditions', {
     value: () => serializer.stringify(manager.networkConditions()),
-    emulate: text => {
-      manager.setNetworkConditions(serializer.parse(text));
-      // They may be a profile that the other window has just added.
-      void Settings.instance().moduleSettings.get('custom-network-conditions')?.forceGet();
-    },
+    emulate: text => manager.setNetworkConditions(serializer.parse(text)),
     neutral: serializer.stringify(NoThrottlingConditions),
   });
   manager.addEventListener('ConditionsChanged', conditionsChanged);
+  // The conditions may be a profile that another window has just added.
+  Settings.instance().moduleSettings.get('custom-network-conditions')?.followOtherWindows();
   const userAgentChanged = shared.add('user agent', {
     value: () => manager.customUserAgent(),
     emulate: ({userAgent, metadata}) => manager.setCustomUserAgentOverride(userAgent, metadata),

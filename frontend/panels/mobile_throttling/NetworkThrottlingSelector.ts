@@ -6,6 +6,7 @@ import {
   type NetworkConditions,
   NoThrottlingConditions,
   networkConditionsEqual,
+  titleOf,
 } from '#core/sdk/network/NetworkConditions.ts';
 import {ThrottlingPresets} from './ThrottlingPresets.ts';
 
@@ -52,14 +53,16 @@ export class NetworkThrottlingSelector {
   }
 
   populateOptions(): void {
+    const profiles = this.#customNetworkConditionsSetting.get();
+    const known = this.#options;
     this.#options = this.#populate([
       {title: i18nString(UIStrings.disabled), items: [NoThrottlingConditions]},
       {title: i18nString(UIStrings.presets), items: ThrottlingPresets.networkPresets},
-      {title: i18nString(UIStrings.custom), items: this.#customNetworkConditionsSetting.get()},
+      {title: i18nString(UIStrings.custom), items: profiles},
     ]);
     if (!this.networkConditionsChanged()) {
-      // The active conditions were removed from the list.
-      this.optionSelected(NoThrottlingConditions);
+      // The active conditions were removed from the list, or edited in another window.
+      this.optionSelected(findEdited(known, profiles) ?? NoThrottlingConditions);
     }
   }
 
@@ -72,4 +75,20 @@ export class NetworkThrottlingSelector {
     }
     return index !== -1;
   }
+}
+
+/** The profile that the active one has become: it is new in the list, and has kept its title or all of its values. */
+function findEdited(
+  known: ReadonlyArray<NetworkConditions | null>,
+  profiles: readonly NetworkConditions[],
+): NetworkConditions | undefined {
+  const active = MultitargetNetworkManager.instance().networkConditions();
+  const isKnown = (profile: NetworkConditions) => known.some(other => other && networkConditionsEqual(other, profile));
+  const title = titleOf(active);
+  return isKnown(active)
+    ? profiles.find(
+        profile =>
+          !isKnown(profile) && (titleOf(profile) === title || networkConditionsEqual({...profile, title}, active)),
+      )
+    : undefined;
 }

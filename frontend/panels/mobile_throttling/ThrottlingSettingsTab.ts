@@ -61,27 +61,19 @@ export class ThrottlingSettingsTab extends ListSettingsTab implements ListWidget
     this.addListCard(i18nString(UIStrings.networkThrottlingProfiles), this.#list).append(
       createAddButton(i18nString(UIStrings.addProfile), 'network.add-conditions', add),
     );
-    this.#setting.addChangeListener(() => this.#conditionsUpdated());
+    this.#setting.addChangeListener(({data}) => this.#list.showItems(data));
   }
 
   override wasShown(): void {
     super.wasShown();
     this.#cpuCard.wasShown();
-    // Another window may have changed a profile, also the one in use.
-    this.#setting.reread();
-    this.#conditionsUpdated();
+    this.#setting.followOtherWindows();
+    this.#list.showItems(this.#setting.get());
   }
 
   override willHide(): void {
     this.#cpuCard.willHide();
     super.willHide();
-  }
-
-  #conditionsUpdated(): void {
-    this.#list.clear();
-    for (const profile of this.#setting.get()) {
-      this.#list.appendItem(profile, true);
-    }
   }
 
   renderItem(profile: NetworkConditions): Element {
@@ -97,8 +89,17 @@ export class ThrottlingSettingsTab extends ListSettingsTab implements ListWidget
     ]);
   }
 
-  removeItemRequested(_profile: NetworkConditions, index: number): void {
-    this.#setting.set(this.#setting.get().toSpliced(index, 1));
+  removeItemRequested(profile: NetworkConditions): void {
+    // Ends an edit, which would keep the old list in view.
+    this.#list.clear();
+    this.#replace(profile);
+  }
+
+  /** Another window may have changed the list while a profile was being edited here. */
+  #replace(profile: NetworkConditions, ...edited: NetworkConditions[]): void {
+    const profiles = this.#setting.get();
+    const index = profiles.findIndex(other => networkConditionsEqual(other, profile));
+    this.#setting.set(profiles.toSpliced(index < 0 ? profiles.length : index, 1, ...edited));
   }
 
   beginEdit(profile: NetworkConditions): Editor<NetworkConditions> {
@@ -132,8 +133,7 @@ export class ThrottlingSettingsTab extends ListSettingsTab implements ListWidget
     if (!isNew && networkConditionsEqual(profile, manager.networkConditions())) {
       manager.setNetworkConditions(edited);
     }
-    const list = this.#setting.get();
-    this.#setting.set(isNew ? [...list, edited] : list.map(other => (other === profile ? edited : other)));
+    this.#replace(profile, edited);
   }
 }
 

@@ -57,6 +57,7 @@ export class KeybindsSettingsTab extends VBox implements ListDelegate<Item>, Sho
 
     const keybindSet = moduleSetting('active-keybind-set');
     keybindSet.addChangeListener(this.update, this);
+    moduleSetting('user-shortcuts').followOtherWindows(() => this.#refreshRows());
     const presetControl = createControlForSetting(keybindSet, i18nString(UIStrings.matchShortcutsFromPreset));
     const card = new Card();
     card.heading = i18nString(UIStrings.shortcuts);
@@ -77,6 +78,17 @@ export class KeybindsSettingsTab extends VBox implements ListDelegate<Item>, Sho
     this.#list.refreshAllItems();
     if (!this.#list.selectedItem()) {
       this.#list.selectItem(this.#items.at(0));
+    }
+  }
+
+  /** While a shortcut is typed, the rows wait. */
+  #refreshRows(): void {
+    const hadFocus = this.#list.element.hasFocus();
+    if (!this.#editingItem) {
+      this.#list.refreshAllItems();
+      if (hadFocus) {
+        this.focus();
+      }
     }
   }
 
@@ -151,8 +163,7 @@ export class KeybindsSettingsTab extends VBox implements ListDelegate<Item>, Sho
     this.#list.selectItem(action);
     this.#endEditing();
     // Another window may have taken some keys.
-    moduleSetting('user-shortcuts').reread();
-    ShortcutRegistry.instance().registerBindings();
+    moduleSetting('user-shortcuts').followOtherWindows();
     // Keys are typed here, so none of them may run an action meanwhile.
     markBeingEdited(this.#list.element, true);
     this.#editingItem = action;
@@ -186,12 +197,11 @@ export class KeybindsSettingsTab extends VBox implements ListDelegate<Item>, Sho
 
   /** Drops what was not confirmed. The focus stays where it is, since this also happens while the screen closes. */
   #endEditing(): void {
-    const action = this.#editingItem;
-    if (action) {
+    if (this.#editingItem) {
       markBeingEdited(this.#list.element, false);
       this.#editingItem = null;
       this.#editingRow = null;
-      this.#list.refreshItem(action);
+      this.#list.refreshAllItems();
     }
   }
 }

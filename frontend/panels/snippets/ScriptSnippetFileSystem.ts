@@ -111,7 +111,7 @@ export class SnippetFileSystem extends PlatformFileSystem {
       snippets[index] = {name, content};
       return 'saved';
     });
-    if (result === 'saved' && this.#snippets.isAheadOfStorage) {
+    if (result === 'saved' && this.#snippets.setting.isAheadOfStorage) {
       // The new text is too large for the browser's storage. Go back to the one that is still stored.
       await this.#change(name, {content: stored});
       return 'failed';

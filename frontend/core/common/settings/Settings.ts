@@ -274,6 +274,11 @@ export class Setting<T> {
   #value?: T;
   /** For lists of entries: the text that this window has read or stored last. */
   #knownText?: string;
+  /** What is to be called after each change by another window. Null if this one doesn't follow them. */
+  #followers: Array<() => void> | null = null;
+  /** While it follows other windows: what it has stored last, and what it has replaced by that. */
+  #lastWrite?: {text: string; replaced: string | null};
+  #isAheadOfStorage = false;
   #serializer: SettingSerializer<T> = JSON;
   #entryShape: EntryShape | null = null;
   #deprecation: SettingDeprecation | null = null;
@@ -377,6 +382,55 @@ export class Setting<T> {
     return value;
   }
 
+  /** The last write failed, as when the storage is full, so the newest value is only in memory. */
+  get isAheadOfStorage(): boolean {
+    return this.#isAheadOfStorage;
+  }
+
+  /**
+   * For lists. Takes over what other windows have stored, now and from now on, and announces it like a change by this
+   * window. The listener only hears of later changes by others. May be called again.
+   */
+  followOtherWindows(listener?: () => void): void {
+    this.#takeOver(this.storage.latest(this.name));
+    if (!this.#followers) {
+      this.#followers = [];
+      // Comes only for changes by other windows, and once they can be read here. A message could overtake them.
+      globalThis.addEventListener?.('storage', event => void this.#onStorageEvent(event));
+    }
+    if (listener) {
+      this.#followers.push(listener);
+    }
+  }
+
+  async #onStorageEvent({key, oldValue, newValue}: StorageEvent): Promise<void> {
+    // There is no key if the other window has deleted everything, as when it restores the defaults.
+    if (key !== null && key !== this.storage.storagePrefix + this.name) {
+      return;
+    }
+    const isReplaced =
+      oldValue === this.#lastWrite?.replaced && this.storage.latest(this.name) === this.#lastWrite?.text;
+    if (isReplaced && newValue !== null) {
+      // Both have written at once, so this window has replaced the other one's list without having seen it.
+      this.set(withChangesOfOthers(this.get(), oldValue ?? '[]', newValue));
+      this.#lastWrite!.replaced = newValue;
+    } else if (!this.#isAheadOfStorage) {
+      this.#takeOver(await this.storage.forceGet(this.name));
+    }
+    for (const listener of this.#followers ?? []) {
+      listener();
+    }
+  }
+
+  #takeOver(text: string | undefined): void {
+    const known = JSON.stringify(this.get());
+    const value = this.#read(text);
+    if (JSON.stringify(value) !== known) {
+      this.#value = value;
+      this.eventSupport.dispatchEventToListeners(this.name, value);
+    }
+  }
+
   /**
    * The new value takes effect and is announced even if it can't be stored. If another window has changed the entries
    * of a list meanwhile, its changes stay stored; this window sees them when it reads the list again.
@@ -388,9 +442,11 @@ export class Setting<T> {
     try {
       const text = this.#serializer.stringify(value);
       try {
-        this.storage.set(this.name, this.#withChangesOfOthers(value, text));
+        this.#store(this.#textToStore(value, text));
         this.#knownText = this.#entryShape ? text : undefined;
+        this.#isAheadOfStorage = false;
       } catch (error) {
+        this.#isAheadOfStorage = true;
         this.printSettingsSavingError(messageOf(error), this.name, text);
       }
     } catch (error) {
@@ -476,21 +532,19 @@ export class Setting<T> {
     return true;
   }
 
-  #withChangesOfOthers(value: T, text: string): string {
+  #store(text: string): void {
+    if (this.#followers) {
+      this.#lastWrite = {text, replaced: this.storage.latest(this.name) ?? null};
+    }
+    this.storage.set(this.name, text);
+  }
+
+  #textToStore(value: T, text: string): string {
     const known = this.#knownText;
-    if (known === undefined || !this.keepsEntriesOfOthers || !Array.isArray(value)) {
-      return text;
-    }
-    const stored = this.storage.latest(this.name);
-    if (stored === undefined || stored === known) {
-      return text;
-    }
-    try {
-      const [before, others] = [known, stored].map(list => JSON.parse(list));
-      return Array.isArray(before) && Array.isArray(others) ? JSON.stringify(mergeLists(before, value, others)) : text;
-    } catch {
-      return text;
-    }
+    const stored = known !== undefined && this.keepsEntriesOfOthers ? this.storage.latest(this.name) : undefined;
+    return known === undefined || stored === undefined || stored === known
+      ? text
+      : JSON.stringify(withChangesOfOthers(value, known, stored));
   }
 
   #read(text: string | undefined): T {
@@ -547,6 +601,16 @@ export class Setting<T> {
     if (loggable !== undefined) {
       this.#logSettingAccess(this.name, loggable as string | number | boolean);
     }
+  }
+}
+
+/** If these are lists, the value with what has changed between the two texts. */
+function withChangesOfOthers<T>(value: T, known: string, stored: string): T {
+  try {
+    const lists = [JSON.parse(known), value, JSON.parse(stored)];
+    return lists.every(Array.isArray) ? (mergeLists(lists[0], lists[1], lists[2]) as T) : value;
+  } catch {
+    return value;
   }
 }
 

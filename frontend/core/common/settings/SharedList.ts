@@ -5,7 +5,6 @@ import type {Setting} from './Settings.ts';
 export class SharedList<T> {
   readonly setting: Setting<T[]>;
   readonly #mutex = new Mutex();
-  #isAheadOfStorage = false;
 
   constructor(setting: Setting<T[]>) {
     this.setting = setting;
@@ -16,27 +15,20 @@ export class SharedList<T> {
     return this.setting.get();
   }
 
-  /** The last write failed because the storage was full, so the newest entries are only in memory. */
-  get isAheadOfStorage(): boolean {
-    return this.#isAheadOfStorage;
-  }
-
   /** The entries after all edits that have been requested so far, also in other windows. */
   latest(): Promise<T[]> {
     return this.#mutex.run(() => this.#read());
   }
 
   async #read(): Promise<T[]> {
-    return this.#isAheadOfStorage ? this.get() : this.setting.forceGet();
+    return this.setting.isAheadOfStorage ? this.get() : this.setting.forceGet();
   }
 
   change<Result>(edit: (entries: T[]) => Result): Promise<Result> {
     return this.#mutex.run(async () => {
-      const {setting} = this;
       const entries = [...(await this.#read())];
       const result = edit(entries);
-      setting.set(entries);
-      this.#isAheadOfStorage = setting.storage.latest(setting.name) !== JSON.stringify(entries);
+      this.setting.set(entries);
       return result;
     });
   }

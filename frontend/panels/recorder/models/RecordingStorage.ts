@@ -25,16 +25,7 @@ export class RecordingStorage extends ObjectWrapper<EventTypes> {
 
   constructor() {
     super();
-    // Another window may have recorded something since this one was opened.
-    this.#recordings.setting.reread();
-    // Comes only for changes by other windows, and once they can be read here. A message could overtake them.
-    addEventListener('storage', async ({key}) => {
-      // There is no key if the window has deleted everything, as when it restores the defaults.
-      if (key === null || key.endsWith(this.#recordings.setting.name)) {
-        await this.#recordings.latest();
-        this.dispatchEventToListeners('ChangedElsewhere');
-      }
-    });
+    this.#recordings.setting.followOtherWindows(() => this.dispatchEventToListeners('ChangedElsewhere'));
   }
 
   static instance({forceNew = false} = {}): RecordingStorage {

@@ -55,6 +55,7 @@ export class ListWidget<T> extends VBox {
   #separatorPending = false;
   #edit: Edit<T> | null = null;
   #emptyPlaceholder: Element | null = null;
+  #nextItems: readonly T[] | null = null;
 
   constructor(delegate: ListWidgetDelegate<T>, delegatesFocus = true, isTable = false) {
     super(true, delegatesFocus);
@@ -78,6 +79,22 @@ export class ListWidget<T> extends VBox {
     this.#list.replaceChildren();
     this.#separatorPending = false;
     this.#updatePlaceholder();
+  }
+
+  /** Shows these items in place of the others. What the user is just typing stays: they wait until the edit is over. */
+  showItems(items: readonly T[]): void {
+    if (this.#edit) {
+      this.#nextItems = items;
+      return;
+    }
+    const focused = this.#items.findIndex(({element}) => element.hasFocus());
+    this.clear();
+    for (const item of items) {
+      this.appendItem(item, true);
+    }
+    if (focused >= 0) {
+      this.#focusItem(Math.min(focused, items.length - 1));
+    }
   }
 
   appendItem(item: T, editable: boolean): void {
@@ -229,6 +246,11 @@ export class ListWidget<T> extends VBox {
     edit.focusRestorer.restore();
     edit.editor.element.remove();
     this.#updatePlaceholder();
+    const items = this.#nextItems;
+    this.#nextItems = null;
+    if (items) {
+      this.showItems(items);
+    }
   }
 
   #toggleEditing(isEditing: boolean): void {
