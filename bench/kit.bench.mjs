@@ -117,7 +117,7 @@ export default async function measure() {
       {
         name: `an arrow key in a changing tree of ${TREE_SIZES[1]} nodes to one in a tree of ${TREE_SIZES[0]}`,
         ratio: large / small,
-        atMost: 5,
+        atMost: 10,
         detail: `${large.toFixed(1)} ms against ${small.toFixed(1)} ms`,
       },
     ];

@@ -258,11 +258,14 @@ describe('a long list', () => {
     await expect.poll(focused).toBe('text 2500');
     const item = itemOf('p2500');
     expect([item.ariaPosInSet, item.ariaSetSize]).toEqual(['2501', `${COUNT}`]);
-    // From the first node of a block to the one before it, which isn't drawn unless it has been near.
-    await tree.focusNodeId('p4000', ['root']);
-    await expect.poll(focused).toBe('p4000');
-    await userEvent.keyboard('{ArrowUp}');
-    await expect.poll(focused).toMatch(/^(p|text )3999$/);
+    // Keys that come faster than frames leave out no row where the next block begins.
+    await tree.focusNodeId('p3950', ['root']);
+    await settle();
+    for (let count = 0; count < 101; count++) {
+      const key = new KeyboardEvent('keydown', {key: 'ArrowDown', bubbles: true});
+      tree.shadowRoot!.activeElement!.dispatchEvent(key);
+    }
+    expect(focused()).toBe('text 4000');
     expect(items().length).toBeLessThan(2500);
   });
 

@@ -310,11 +310,14 @@ export class TreeOutline<T> extends HTMLElement {
   }
 
   #renderNodes(nodes: ReadonlyArray<TreeNode<T>>, depth: number, parentId: string): unknown {
+    // The blocks beside it are drawn as well, so that their nodes have their children when keys arrive there.
+    const selected = nodes.findIndex(node => this.#path.has(node.id));
     const rows: Array<{id: string; draw: () => unknown}> = [];
     for (let start = 0; start < nodes.length; start += BLOCK_SIZE) {
       const block = nodes.slice(start, start + BLOCK_SIZE);
       const id = `${start} ${parentId}`;
-      if (!start || nodes.length <= MAX_WHOLE_LIST || block.some(node => this.#path.has(node.id))) {
+      const isBeside = start <= selected + BLOCK_SIZE && selected < start + 2 * BLOCK_SIZE;
+      if (!start || nodes.length <= MAX_WHOLE_LIST || isBeside) {
         this.#drawnBlocks.add(id);
       }
       if (this.#drawnBlocks.has(id)) {
