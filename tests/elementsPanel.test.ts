@@ -267,6 +267,14 @@ test('a search stays open while the page loads, and finds what comes with it', a
   expect(await page.getByPlaceholder('Find by string').inputValue()).toBe('fres');
 });
 
+test('a search shows what it finds in a frame of another site that was never opened', async () => {
+  const {find} = await openPanel({
+    'index.html': '<!doctype html><div><p><b><iframe src="{{otherOrigin}}/frame.html"></iframe></b></p></div>',
+    'frame.html': '<main><div><h1 id="inner">Framed</h1></div></main>',
+  });
+  await find('#inner', 'Framed');
+});
+
 test('what is selected after a search in vain stays selected when a reload brings a match', async () => {
   const {page, site, keys, row, selected} = await openPanel({'index.html': '<p>old</p>'});
   await keys.press('Control+f');
@@ -308,6 +316,8 @@ test('the sidebars show and change the selected element', async () => {
   await page.getByRole('checkbox', {name: 'a', exact: true}).click();
   await inPage('card.className').toBe('b known');
   expect(await page.getByRole('checkbox', {name: 'a', exact: true}).isChecked()).toBe(false);
+  await keys.press('Control+z');
+  await inPage('card.className').toBe('a b known');
 
   await showView('elements.layout');
   await page.getByRole('checkbox', {name: /#grid/}).click();
@@ -454,6 +464,49 @@ test('typing goes on while the page makes the element anew, and reaches it unles
     await inPage('box.innerHTML').toBe(`${added}${markup.replace(old, typed)}`);
     await expect.poll(selected).toMatch(/^<p/);
   }
+});
+
+test('what is typed for an element reaches it if the page makes it anew, and no neighbour if it is removed', async () => {
+  const {page, problems, row, inPage, keys, site} = await openPanel({
+    'index.html': '<!doctype html><div id="box"><p>Tea</p></div>',
+  });
+  await row('box').click();
+  await keys.press('ArrowRight');
+  await page.getByRole('button', {name: 'Element Classes'}).click();
+  const fields = [
+    ['title="hot"', () => keys.press('Enter')],
+    ['class="hot"', () => page.locator('.new-class-input').click()],
+    ['style="top: 12px;"', () => page.locator('.styles-section').first().click()],
+  ] as const;
+  const changes = [
+    ['box.firstChild.remove()', ''],
+    ['box.innerHTML = markup', '<p TYPED>Tea</p>'],
+    ['box.prepend("new")', 'new<p TYPED>Tea</p>'],
+  ] as const;
+  let count = 0;
+  for (const [attribute, openField] of fields) {
+    const text = attribute.replace(/^(class|style)="(.*?);?"$/, '$2');
+    const half = Math.ceil(text.length / 2);
+    for (const [change, expected] of changes) {
+      const showsChange = async (code: string) => {
+        await site.evaluate(`markup = '<p>Tea</p><p>Coffee</p>'; ${code}; box.lang = 'v${++count}'`);
+        await row(`"v${count}"`).waitFor();
+      };
+      await showsChange('box.innerHTML = markup');
+      await row('Coffee').click();
+      await row('Tea').click();
+      await page.locator('.styles-section .selector', {hasText: 'element.style'}).waitFor();
+      await openField();
+      await keys.type(text.slice(0, half), {delay: 20});
+      await showsChange(change);
+      await keys.type(text.slice(half), {delay: 20});
+      await keys.press('Enter');
+      const typed = expected.replace('TYPED', attribute);
+      await inPage(`box.innerHTML.replace(/="\\s+|\\s+"/g, match => match.trim())`).toBe(`${typed}<p>Coffee</p>`);
+      await keys.press('Escape');
+    }
+  }
+  expect(problems).toEqual([]);
 });
 
 test('the Memory panel lists detached elements and marks the retained ones', async () => {

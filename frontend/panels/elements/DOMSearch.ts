@@ -140,6 +140,11 @@ export class DOMSearch implements SearchProvider {
     while (index >= counts[model]) {
       index -= counts[model++];
     }
+    if (!models[model].existingDocument() && (await models[model].requestDocument())) {
+      // It is that of a frame which was never opened. The page forgets its matches when it tells of the document.
+      await (generation === this.#generation && this.#search(query));
+      return;
+    }
     const node = await models[model].searchResult(index);
     if (node && generation === this.#generation) {
       this.#index = match;

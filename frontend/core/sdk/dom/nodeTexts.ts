@@ -15,12 +15,12 @@ function pathStep(node: DOMNode): number | string | null {
 }
 
 /**
- * The path from the top document to the node, such as `1,HTML,1,BODY,0,DIV`. Backends understand this format, and
- * settings store it.
+ * The path from the top document to the node, or from the given ancestor, such as `1,HTML,1,BODY,0,DIV`. Backends
+ * understand this format, and settings store it.
  */
-export function nodePath(start: DOMNode): string {
+export function nodePath(start: DOMNode, ancestor: DOMNode | null = null): string {
   const pairs: string[] = [];
-  for (let node: DOMNode | null = start; node; node = node.parentNode) {
+  for (let node: DOMNode | null = start; node && node !== ancestor; node = node.parentNode) {
     const step = pathStep(node);
     if (step === null) {
       break;

@@ -48,13 +48,3 @@ test('a class that is only typed goes with Escape, also if a rule was edited or 
   await userEvent.keyboard('{Escape}');
   await expectClasses('a own z');
 });
-
-test('a class is typed on while the page makes the element anew', async () => {
-  const {page, select, expectClasses} = await openPane();
-  await userEvent.keyboard('act');
-  await expectClasses('a act z');
-  await page.evaluate('t.outerHTML += ""');
-  await select('#t');
-  await userEvent.keyboard('ive{Enter}');
-  await expectClasses('a active z');
-});

@@ -6,6 +6,8 @@ import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {ElementsTreeOutline} from '#panels/elements/tree/ElementsTreeOutline.ts';
+import {currentPath} from '#panels/elements/tree/successors.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
@@ -109,8 +111,6 @@ export class ClassesPaneWidget extends Widget {
   readonly #written = new WeakMap<DOMNode, string>();
   readonly #onToggled: (isAnyEnabled: boolean) => void;
   #node = selectedElement();
-  /** Where the node was in the document when it was selected or typing went on. */
-  #path = '';
 
   constructor(onToggled: (isAnyEnabled: boolean) => void) {
     super(true);
@@ -145,7 +145,7 @@ export class ClassesPaneWidget extends Widget {
     if (!this.isShowing()) {
       return;
     }
-    const classes = this.#node ? nodeClasses(this.#node) : new Map<string, boolean>();
+    const classes = this.#node?.isRegistered() ? nodeClasses(this.#node) : new Map<string, boolean>();
     const boxes = [...classes.keys()].sort(caseInsensetiveComparator).map(name => {
       const box = CheckboxLabel.createWithStringLiteral(name, classes.get(name), undefined, 'element-class', true);
       box.classList.add('monospace');
@@ -161,14 +161,19 @@ export class ClassesPaneWidget extends Widget {
   #onNodeSelected(): void {
     const node = selectedElement();
     const isTyping = Boolean(this.#prompt.text());
+    const isGone = this.#node?.isRegistered() === false;
     // If the page has made the element anew, and not the user selected another one, he can type on.
-    const isSameElement = this.#node?.isRegistered() === false && node?.path() === this.#path;
+    const isSameElement = isGone && node?.path() === currentPath(this.#node!);
+    if (isTyping && isGone && !isSameElement && this.contentElement.hasFocus()) {
+      // What he is typing is for no other element. After a reload, the new one is selected in a moment.
+      this.update();
+      return;
+    }
     if (isTyping && !isSameElement) {
       this.#prompt.setText('');
       this.#installNodeClasses();
     }
     this.#node = node;
-    this.#path = node?.path() ?? '';
     if (node && isTyping && isSameElement) {
       this.#readClasses(node);
       this.#installNodeClasses();
@@ -200,10 +205,17 @@ export class ClassesPaneWidget extends Widget {
       return;
     }
     event.consume(true);
-    if (isEnter && this.#prompt.acceptAutoComplete()) {
-      return;
+    if (!isEnter || !this.#prompt.acceptAutoComplete()) {
+      void this.#endTyping(isEnter);
     }
-    const names = isEnter && this.#node ? splitTextIntoClasses(this.#prompt.text()) : [];
+  }
+
+  async #endTyping(isEnter: boolean): Promise<void> {
+    if (this.#node?.isRegistered() === false) {
+      // If the page has just made the element anew, the new one gets the classes.
+      await ElementsTreeOutline.forDOMModel(this.#node.domModel())?.drawChanges();
+    }
+    const names = isEnter && this.#node?.isRegistered() ? splitTextIntoClasses(this.#prompt.text()) : [];
     this.#prompt.clearAutocomplete();
     this.#prompt.setText('');
     for (const name of names) {
@@ -226,13 +238,15 @@ export class ClassesPaneWidget extends Widget {
 
   #installNodeClasses(): void {
     const node = this.#node;
-    if (!node) {
+    if (!node?.isRegistered()) {
+      if (!this.#prompt.text()) {
+        this.#onNodeSelected();
+      }
       return;
     }
     const enabled = [...nodeClasses(node)].filter(([, isOn]) => isOn).map(([name]) => name);
     const typed = splitTextIntoClasses(this.#prompt.textWithCurrentSuggestion());
     this.#previewed = typed.filter(name => !enabled.includes(name));
-    this.#path = node.isRegistered() ? node.path() : this.#path;
     this.#pendingClasses.set(node, {text: joinClasses([...enabled, ...typed]), isPreview: typed.length > 0});
     void this.#throttler.schedule(() => this.#flushPendingClasses());
   }

@@ -26,6 +26,7 @@ import {
 } from '#panels/elements/components/CSSVariableValueView.ts';
 import {ElementsSidebarPane} from '#panels/elements/ElementsSidebarPane.ts';
 import {ImagePreviewPopover} from '#panels/elements/ImagePreviewPopover.ts';
+import {currentPath} from '#panels/elements/tree/successors.ts';
 import valueStyles from '#panels/elements/values/values.css?inline';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';
 import {Spinner} from '#ui/components/spinners/Spinner.ts';
@@ -307,7 +308,6 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 
   /** Where the page shows the same rule of the same element again, after a reload; undefined if that can't be told. */
   async findSuccessor(section: StylePropertiesSection): Promise<StylePropertiesSection | undefined> {
-    const path = this.#nodePath;
     const findAlike = (): StylePropertiesSection[] =>
       this.allSections().filter(each => each.editable && each.headerText() === section.headerText());
     const before = findAlike();
@@ -316,7 +316,8 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       await this.once('StylesUpdateCompleted');
     }
     const after = findAlike();
-    return path === this.#nodePath && after.length === before.length ? after[before.indexOf(section)] : undefined;
+    const isSameNode = currentPath(section.matchedStyles.node()) === this.#nodePath;
+    return isSameNode && after.length === before.length ? after[before.indexOf(section)] : undefined;
   }
 
   #isBusy(): boolean {

@@ -25,6 +25,7 @@ import {showRowMenu} from './rowMenu.ts';
 import {ShortcutTreeElement} from './ShortcutTreeElement.ts';
 import {ShowAllRow} from './ShowAllRow.ts';
 import {hasVisibleChildren, visibleChildren} from './shownNodes.ts';
+import {noteSuccessor} from './successors.ts';
 import {TopLayerContainer} from './TopLayerContainer.ts';
 import {TreeClipboard} from './TreeClipboard.ts';
 import {UpdateRecord} from './UpdateRecord.ts';
@@ -50,10 +51,14 @@ export interface ElementsTreeEvents extends TreeEvents {
 
 const outlineByModel = new WeakMap<DOMModel, ElementsTreeOutline>();
 
-/** The new row in the same place, as when the page has made all children of an element anew. */
-function replacementOf(row: TreeElement, rows: readonly TreeElement[]): TreeElement | null {
+/** Finds and notes the new row in the same place, as when the page has made all children of an element anew. */
+function takeReplacement(row: TreeElement, rows: readonly TreeElement[]): TreeElement | undefined {
   const next = rows[row.parent?.indexOfChild(row) ?? -1];
-  return next instanceof ElementsTreeElement && !next.parent && !next.isClosingTag() ? next : null;
+  const replacement = next instanceof ElementsTreeElement && !next.parent && !next.isClosingTag() ? next : undefined;
+  if (row instanceof ElementsTreeElement) {
+    noteSuccessor(row.node(), replacement?.node());
+  }
+  return replacement;
 }
 
 /**
@@ -65,7 +70,7 @@ function reconcile(parent: TreeElement, rows: TreeElement[]): void {
   // The row that holds the selection is removed last, so the selection moves only once, to a neighbour that stays.
   const selected = parent.treeOutline?.selectedTreeElement;
   const holder = unwanted.find(row => selected?.hasAncestorOrSelf(row));
-  const replacement = holder && replacementOf(holder, rows);
+  const replacement = holder && takeReplacement(holder, rows);
   for (const row of unwanted.reverse()) {
     if (row !== holder) {
       parent.removeChild(row);
@@ -507,12 +512,13 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
       }
     }
     if (this.#visible && this.#records.size) {
-      this.#updateTimer ??= setTimeout(() => void this.#drawChanges(), UPDATE_DELAY_MS);
+      this.#updateTimer ??= setTimeout(() => void this.drawChanges(), UPDATE_DELAY_MS);
     }
     return record;
   }
 
-  async #drawChanges(): Promise<void> {
+  /** Completes when the tree shows, and selects, what the page has made anew. */
+  async drawChanges(): Promise<void> {
     if (this.#selected?.isRegistered() === false) {
       // What takes its place is reported after the removal, but before the page answers. Until then the selection stays.
       await this.#selected.domModel().pushNodesByBackendIdsToFrontend([]);
@@ -647,7 +653,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     const edited = this.#editedChild(row);
     if (edited && !rows.includes(edited)) {
       // The user goes on typing. Meanwhile the row stands for that of the node which has taken the place of its own.
-      rows.splice(row.indexOfChild(edited), replacementOf(edited, rows) ? 1 : 0, edited);
+      rows.splice(row.indexOfChild(edited), takeReplacement(edited, rows) ? 1 : 0, edited);
     }
     reconcile(row, rows);
     for (const each of newRows) {

@@ -9,6 +9,7 @@ import type {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 import {escapeAttributeValue, repairTypedQuotes} from './entities.ts';
 import {MAX_ATTRIBUTE_LENGTH, NodeMarkup} from './NodeMarkup.ts';
 import {canShowInlineText} from './shownNodes.ts';
+import {currentPath} from './successors.ts';
 
 const UIStrings = {
   valueIsTooLargeToEdit: '<value is too large to edit>',
@@ -35,8 +36,6 @@ export class RowEditor {
   editing: EditHandle | null = null;
   readonly #row: ElementsTreeElement;
   readonly #node: DOMNode;
-  /** Where the node was in the document when the edit began. */
-  #path = '';
 
   constructor(row: ElementsTreeElement) {
     this.#row = row;
@@ -178,7 +177,6 @@ export class RowEditor {
 
   #setEditing(handle: EditHandle | null): void {
     this.editing = handle;
-    this.#path = handle ? this.#node.path() : this.#path;
     if (!handle && !this.#node.isRegistered()) {
       this.#row.outline()?.releaseRow(this.#row);
     }
@@ -198,10 +196,11 @@ export class RowEditor {
       await write(this);
       return;
     }
+    await outline.drawChanges();
     const model = this.#node.domModel();
-    const id = await model.pushNodeByPathToFrontend(this.#path);
-    const node = id ? model.nodeForId(id) : null;
-    if (node?.nodeName() === this.#node.nodeName() && attributesOf(node) === attributesOf(this.#node)) {
+    const path = currentPath(this.#node);
+    const node = path && model.nodeForId(await model.pushNodeByPathToFrontend(path));
+    if (node && node.nodeName() === this.#node.nodeName() && attributesOf(node) === attributesOf(this.#node)) {
       await node.getChildNodesPromise();
       const row = outline.findTreeElement(node);
       await (row?.node() === node && write(row.editor));

@@ -3,6 +3,7 @@ import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as Platform from '#core/host/Platform.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
+import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import {holdKeys} from '#ui/legacy/dom/holdKeys.ts';
@@ -15,7 +16,7 @@ import {
   Type,
 } from '#ui/legacy/dom/KeyboardShortcut.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
-import {resumeTyping} from '#ui/legacy/dom/typing.ts';
+import {isText, resumeTyping} from '#ui/legacy/dom/typing.ts';
 import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
@@ -348,15 +349,17 @@ function isTextInput(key: number, domKey: string): boolean {
   const {Shift, Ctrl, Alt, Meta} = Modifiers;
   const [Y, Z] = [89, 90];
   const isWin = Platform.isWin();
+  // A checkbox has nothing to undo.
+  const isTextFocused = isText(deepActiveElement(document));
   if (Platform.isMac()) {
     if (keyCode === Z && (modifiers === Meta.value || modifiers === (Meta.value | Shift.value))) {
-      return true;
+      return isTextFocused;
     }
   } else if (
     (modifiers === Ctrl.value && (keyCode === Y || keyCode === Z)) ||
     (modifiers === (Ctrl.value | Shift.value) && keyCode === Z && !isWin)
   ) {
-    return true;
+    return isTextFocused;
   }
   if (modifiers & Ctrl.value && modifiers & Alt.value) {
     // On Windows these two together stand for AltGr, which types characters.

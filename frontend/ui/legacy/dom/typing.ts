@@ -63,7 +63,8 @@ function isWithin(node: Node | null, container: Node | undefined): boolean {
   return node !== null && (node === container || isWithin(parentNodeOrShadowHost(node), container));
 }
 
-function isText(element: Element | null): element is HTMLElement {
+/** Whether the element holds a text that can be typed into: no checkbox, slider or button. */
+export function isText(element: Element | null): element is HTMLElement {
   return element instanceof HTMLInputElement
     ? !OTHER_INPUTS.test(element.type)
     : element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable);

@@ -1,0 +1,30 @@
+import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {nodePath} from '#core/sdk/dom/nodeTexts.ts';
+
+/** The new nodes in the places of those that the page has made anew. The tree notes them when it draws the change. */
+const successors = new WeakMap<DOMNode, DOMNode>();
+
+export function noteSuccessor(node: DOMNode, successor: DOMNode | undefined): void {
+  if (successor) {
+    successors.set(node, successor);
+  } else {
+    successors.delete(node);
+  }
+}
+
+/**
+ * Where the document has the node now, or what the page has made anew in its place, also together with an ancestor; null
+ * if the page has only removed it. A neighbour that has moved up is no successor. After a reload, the path alone decides.
+ */
+export function currentPath(node: DOMNode): string | null {
+  let top = node;
+  while (top.parentNode) {
+    top = top.parentNode;
+  }
+  if (top.nodeType() === Node.DOCUMENT_NODE) {
+    return node.path();
+  }
+  const successor = successors.get(top);
+  const path = successor ? currentPath(successor) : null;
+  return path && [path, nodePath(node, top)].filter(Boolean).join(',');
+}
