@@ -311,6 +311,11 @@ export class StylePropertiesSection {
     }
   }
 
+  /** Whether the user has opened anything that is closed at first. */
+  isOpened(): boolean {
+    return this.#forceShowAll || this.#openShorthands().size > 0;
+  }
+
   /** Opens what is open in the section that this one replaces. */
   openLike(earlier: StylePropertiesSection): void {
     if (earlier.#forceShowAll) {
@@ -525,7 +530,7 @@ export class StylePropertiesSection {
   }
 
   async #insertRuleBelow(): Promise<void> {
-    if (this.parentPane.postponeEdit(this, section => void section.#insertRuleBelow())) {
+    if (this.parentPane.edits.postpone(this, section => void section.#insertRuleBelow())) {
       return;
     }
     const {styleSheetId} = this.styleInternal;
