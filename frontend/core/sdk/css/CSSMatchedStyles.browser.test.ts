@@ -151,6 +151,9 @@ test('a declaration is active exactly if changing it changes the element', async
     '* { color: red } section { color: inherit } #t { color: var(--missing) }',
     'body { color: red } p { color: revert-layer } @layer { #t { color: var(--missing) } }',
     '* { color: red } body { color: blue } body * { all: unset }',
+    'section { color: red } section.x { all: unset } body { color: blue }',
+    'body { color: red } section { color: blue; all: revert }',
+    'body { color: red } section { all: initial }',
   ]) {
     const changing = await page.evaluate(`(() => {
       const sheet = document.querySelector('style');

@@ -16,7 +16,7 @@ import {CSSRegisteredProperty} from './CSSRegisteredProperty.ts';
 import {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
 import {CSSStyleRule} from './CSSStyleRule.ts';
 import {InheritanceCascade} from './cascade/InheritanceCascade.ts';
-import {NodeStylesCascade, type PropertyState} from './cascade/NodeStylesCascade.ts';
+import {isInheritable, NodeStylesCascade, type PropertyState} from './cascade/NodeStylesCascade.ts';
 import {physicalNames} from './cascade/physicalNames.ts';
 import {compactUserAgentMatches, highlightNamesToSelectorIndices} from './cascade/ruleMatches.ts';
 import type {CSSVariableValue, DeclarationSource} from './DeclarationSource.ts';
@@ -53,9 +53,7 @@ export interface CSSMatchedStylesPayload {
 }
 
 function hasInheritedProperties(style: CSSStyleDeclaration): boolean {
-  return style
-    .allProperties()
-    .some(property => property.activeInStyle() && cssMetadata().isPropertyInherited(property.name));
+  return style.allProperties().some(property => property.activeInStyle() && isInheritable(property.name));
 }
 
 function findSameSource(
@@ -200,14 +198,13 @@ export class CSSMatchedStyles {
     isInherited: boolean,
     isHighlight = false,
   ): NodeStylesCascade {
-    const sharedStyles = new Set(styles.filter(style => this.#nodeOfStyle.has(style)));
-    for (const style of styles.filter(each => !sharedStyles.has(each))) {
+    for (const style of styles.filter(each => !this.#nodeOfStyle.has(each))) {
       this.#nodeOfStyle.set(style, node);
       if (isInherited) {
         this.#inheritedStyles.add(style);
       }
     }
-    return new NodeStylesCascade(this, styles, isInherited, isHighlight, sharedStyles);
+    return new NodeStylesCascade(this, styles, isInherited, isHighlight);
   }
 
   #inheritanceCascade(nodeCascades: NodeStylesCascade[], element?: InheritanceCascade): InheritanceCascade {
@@ -251,9 +248,7 @@ export class CSSMatchedStyles {
         ...this.#stylesAboveRules(inheritedAnimatedPayload?.[index], inlineStyle),
         ...this.#stylesOfRules(compactUserAgentMatches(matchedCSSRules), ancestor).map(listed),
       ];
-      const isRelevant = (style: CSSStyleDeclaration) =>
-        hasInheritedProperties(style) || (this.#nodeOfStyle.has(style) && style.hasActiveProperty('all'));
-      cascades.push(this.#nodeCascade(styles.filter(isRelevant), ancestor, true));
+      cascades.push(this.#nodeCascade(styles.filter(hasInheritedProperties), ancestor, true));
     }
     this.#mainCascade = this.#inheritanceCascade(cascades);
     // These blocks have no place in the cascade, but use the node's variables.

@@ -121,7 +121,7 @@ export class SectionHeader {
 
   startEditingSelector(): void {
     const section = this.#section;
-    if (!section.isBlank() && section.parentPane.postponeEdit(section, ({header}) => header.startEditingSelector())) {
+    if (!section.isBlank() && section.parentPane.edits.postpone(section, ({header}) => header.startEditingSelector())) {
       return;
     }
     const element = this.selectorElement;

@@ -3,10 +3,10 @@ import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {isEnterOrSpaceKey, keyIsArrowKey} from '#core/platform/KeyboardUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {CSSMatchedStyles} from '#core/sdk/css/CSSMatchedStyles.ts';
-import {cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
 import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
 import type {CSSStyleDeclaration} from '#core/sdk/css/CSSStyleDeclaration.ts';
 import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
+import {isInheritable} from '#core/sdk/css/cascade/NodeStylesCascade.ts';
 import type {StyleSheetEdit} from '#core/sdk/css/StyleSheetEdit.ts';
 import {FontEditorSectionManager} from '#panels/elements/values/FontEditorSectionManager.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
@@ -211,7 +211,7 @@ export class StylePropertiesSection {
 
   /** Whether a declaration of an ancestor is one that the node does not inherit. */
   isPropertyInherited(name: string): boolean {
-    return this.matchedStyles.isInherited(this.styleInternal) && !cssMetadata().isPropertyInherited(name);
+    return this.matchedStyles.isInherited(this.styleInternal) && !isInheritable(name);
   }
 
   isPropertyOverloaded(property: CSSProperty): boolean {
@@ -309,6 +309,11 @@ export class StylePropertiesSection {
         row.expand();
       }
     }
+  }
+
+  /** Whether the user has opened anything that is closed at first. */
+  isOpened(): boolean {
+    return this.#forceShowAll || this.#openShorthands().size > 0;
   }
 
   /** Opens what is open in the section that this one replaces. */
@@ -525,7 +530,7 @@ export class StylePropertiesSection {
   }
 
   async #insertRuleBelow(): Promise<void> {
-    if (this.parentPane.postponeEdit(this, section => void section.#insertRuleBelow())) {
+    if (this.parentPane.edits.postpone(this, section => void section.#insertRuleBelow())) {
       return;
     }
     const {styleSheetId} = this.styleInternal;

@@ -514,7 +514,7 @@ export class StylePropertyTreeElement extends TreeElement {
   /** Returns whether an edit has to wait for a rebuild. It then begins in the row that shows the same declaration. */
   #postpone(begin: (row: StylePropertyTreeElement) => void): boolean {
     const index = this.#section.rows().indexOf(this);
-    return this.parentPane().postponeEdit(this.#section, section => {
+    return this.parentPane().edits.postpone(this.#section, section => {
       const row = this.newProperty ? section.addNewBlankProperty(index) : this.#findIn(section.rows(), index);
       if (row) {
         begin(row);
@@ -545,7 +545,7 @@ export class StylePropertyTreeElement extends TreeElement {
     const name = this.newProperty ? typed[0] : this.property.name;
     const oldRows = this.#section.rows();
     const index = oldRows.indexOf(this);
-    const section = await this.parentPane().findSuccessor(this.#section);
+    const section = await this.parentPane().edits.findSuccessor(this.#section);
     const rows = section?.rows() ?? [];
     let candidates = [rows[index], ...rows];
     if (this.newProperty) {
@@ -586,7 +586,7 @@ export class StylePropertyTreeElement extends TreeElement {
     }
     if (this.isOutdated()) {
       const index = this.#section.rows().indexOf(this);
-      const section = await this.parentPane().findSuccessor(this.#section);
+      const section = await this.parentPane().edits.findSuccessor(this.#section);
       await this.#findIn(section?.rows() ?? [], index)?.toggleDisabled();
     } else {
       await this.writer.toggle();

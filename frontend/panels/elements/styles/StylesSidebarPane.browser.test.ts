@@ -6,6 +6,7 @@ import {hostConfig} from '#core/root/Runtime.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {UILocation} from '#models/workspace/UILocation.ts';
 import {linkifyNodeReference, type NodeLinkOptions} from '#panels/elements/DOMLinkifier.ts';
+import {noteSuccessor} from '#panels/elements/tree/successors.ts';
 import {span} from '#panels/elements/values/Renderer.ts';
 import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -295,6 +296,10 @@ test('what is shown stays while the page makes the element anew, and a click rea
   await new Promise(resolve => setTimeout(resolve, 300));
   expect(rowsOfComputed()).toBe(before);
   await userEvent.click(row('top').listItemElement.querySelector('input')!);
+  // As the tree does.
+  const gone = pane.node()!;
+  const model = gone.domModel();
+  noteSuccessor(gone, model.nodeForId(await model.querySelector(gone.ownerDocument!.id, '#t'))!);
   await select('#t');
   await expect.poll(() => page.evaluate('t.getAttribute("style")')).toBe('/* top: 1px; */');
 });

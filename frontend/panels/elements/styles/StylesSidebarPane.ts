@@ -26,7 +26,6 @@ import {
 } from '#panels/elements/components/CSSVariableValueView.ts';
 import {ElementsSidebarPane} from '#panels/elements/ElementsSidebarPane.ts';
 import {ImagePreviewPopover} from '#panels/elements/ImagePreviewPopover.ts';
-import {currentPath} from '#panels/elements/tree/successors.ts';
 import valueStyles from '#panels/elements/values/values.css?inline';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';
 import {Spinner} from '#ui/components/spinners/Spinner.ts';
@@ -41,6 +40,7 @@ import type {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {copyAnimatedValues} from './animatedStyles.ts';
 import {escapeUrlAsCssComment} from './cssText.ts';
+import {EditQueue} from './EditQueue.ts';
 import {IdleCallbackManager} from './IdleCallbackManager.ts';
 import {planSections, REGISTERED_PROPERTY_SECTION_NAME} from './planSections.ts';
 import type {SectionBlock} from './SectionBlock.ts';
@@ -51,6 +51,7 @@ import {StylesToolbar} from './StylesToolbar.ts';
 import {BlankStylePropertiesSection} from './specialSections.ts';
 import sectionStyles from './stylePropertiesSection.css?inline';
 import styles from './stylesSidebarPane.css?inline';
+import {successorOf} from './successorOf.ts';
 
 const UIStrings = {
   noMatchingSelectorOrStyle: 'No matching selector or style',
@@ -96,13 +97,16 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   ElementsSidebarPane,
 ) {
   readonly linkifier = new Linkifier(MAX_LINK_LENGTH, true);
+  readonly edits = new EditQueue(this);
+  readonly sectionList: HTMLElement;
+  /** Where the node was in the document when its styles were shown; empty if there are none. */
+  nodePath = '';
   activeCSSAngle: CSSAngle | null = null;
   /** The last row or checkbox on which the primary button went down, and the event of its release. */
   rowPress: {id: string; release: Event; target: Element} | null = null;
 
   readonly #toolbar = new StylesToolbar(this);
   readonly #noMatches: HTMLElement;
-  readonly #container: HTMLElement;
   readonly #popoverHelper = new SwatchPopoverHelper();
   readonly #imagePreview = new ImagePreviewPopover(this.contentElement, ImagePreviewPopover.linkOfEvent, () =>
     this.node(),
@@ -117,18 +121,11 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   readonly #staleSections = new Set<StylePropertiesSection>();
 
   #context: SectionContext | null = null;
-  /** Where the node was in the document when its styles were shown. */
-  #nodePath = '';
   #blocks: SectionBlock[] = [];
   /** Creates the sections below the visible part. */
   #remainingSections: IdleCallbackManager | null = null;
   #filterRegex: RegExp | null = null;
   #isEditingStyle = false;
-  #operations: Promise<unknown> = Promise.resolve();
-  #operationCount = 0;
-  /** How many undos and redos aren't shown yet. */
-  #pendingRebuilds = 0;
-  #postponedEdit: (() => void) | null = null;
   /** Increased by each selection and edit. A cascade that was requested before is then outdated. */
   #version = 0;
   #needsForceUpdate = false;
@@ -154,11 +151,11 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     });
     this.#noMatches = content.createChild('div', 'gray-info-message hidden');
     this.#noMatches.textContent = i18nString(UIStrings.noMatchingSelectorOrStyle);
-    this.#container = content.createChild('div');
-    ARIAUtils.markAsList(this.#container);
-    this.#container.addEventListener('keydown', event => this.#onKeyDown(event));
-    this.#container.addEventListener('focusin', () => this.resetFocus());
-    this.#container.addEventListener('focusout', () => queueMicrotask(() => this.resetFocus()));
+    this.sectionList = content.createChild('div');
+    ARIAUtils.markAsList(this.sectionList);
+    this.sectionList.addEventListener('keydown', event => this.#onKeyDown(event));
+    this.sectionList.addEventListener('focusin', () => this.resetFocus());
+    this.sectionList.addEventListener('focusout', () => queueMicrotask(() => this.resetFocus()));
 
     this.#toolbar.filter.addEventListener('TextChanged', ({data}) => this.#onFilterChanged(data));
     this.#popoverHelper.addEventListener('WillShowPopover', this.#hidePopovers);
@@ -249,79 +246,19 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.#isEditingStyle = editing;
     this.contentElement.classList.toggle('is-editing-style', editing);
     this.setActiveProperty(null);
-    this.#rebuildIfIdle();
+    this.rebuildIfIdle();
   }
 
-  /**
-   * Runs changes to the page one after the other, and completes when none is waiting any more. Until then the sections and
-   * their rows stay, so that each change can look up in them, when its turn comes, what it is meant for. One that throws is
-   * logged.
-   */
-  async runUserOperation(operation: () => Promise<unknown>): Promise<void> {
-    this.#operationCount++;
-    this.#operations = this.#operations.then(operation).catch(error => console.error(error));
-    await this.#operations;
-    this.#operationCount--;
-    while (this.#operationCount) {
-      await this.#operations;
-    }
-    this.#rebuildIfIdle();
+  runUserOperation(operation: () => Promise<unknown>): Promise<void> {
+    return this.edits.run(operation);
   }
 
-  /**
-   * Runs an undo or a redo, which may change any rule, and rebuilds. What the user types or begins to edit meanwhile
-   * waits for the new sections.
-   */
-  async rebuildAfter(operation: () => Promise<unknown>): Promise<void> {
-    this.#pendingRebuilds++;
-    const replayKeys = holdKeys(this.#container);
-    await this.runUserOperation(operation);
-    const rebuilt = this.once('StylesUpdateCompleted');
-    this.forceUpdate();
-    await rebuilt;
-    this.#pendingRebuilds--;
-    if (!this.#pendingRebuilds) {
-      this.#postponedEdit?.();
-      this.#postponedEdit = null;
-    }
-    replayKeys();
-  }
-
-  /** Returns whether an edit has to wait for a rebuild. It then begins in the section that takes the place of this one. */
-  postponeEdit(section: StylePropertiesSection, begin: (section: StylePropertiesSection) => void): boolean {
-    if (!this.#pendingRebuilds) {
-      return false;
-    }
-    const sections = this.allSections();
-    const index = sections.indexOf(section);
-    const header = section.headerText();
-    this.#postponedEdit = () => {
-      const current = this.allSections();
-      const successor =
-        current.length === sections.length ? current[index] : current.find(each => each.headerText() === header);
-      if (successor) {
-        begin(successor);
-      }
-    };
-    return true;
-  }
-
-  /** Where the page shows the same rule of the same element again, after a reload; undefined if that can't be told. */
-  async findSuccessor(section: StylePropertiesSection): Promise<StylePropertiesSection | undefined> {
-    const findAlike = (): StylePropertiesSection[] =>
-      this.allSections().filter(each => each.editable && each.headerText() === section.headerText());
-    const before = findAlike();
-    await this.rebuildAfter(() => Promise.resolve());
-    while (!this.#context) {
-      await this.once('StylesUpdateCompleted');
-    }
-    const after = findAlike();
-    const isSameNode = currentPath(section.matchedStyles.node()) === this.#nodePath;
-    return isSameNode && after.length === before.length ? after[before.indexOf(section)] : undefined;
+  rebuildAfter(operation: () => Promise<unknown>): Promise<void> {
+    return this.edits.rebuildAfter(operation);
   }
 
   #isBusy(): boolean {
-    return this.#operationCount > 0 || (this.#isEditingStyle && !this.#needsForceUpdate);
+    return !this.edits.isEmpty() || (this.#isEditingStyle && !this.#needsForceUpdate);
   }
 
   /** Shows in the page the box or the grid lines that the declaration under the pointer sets. */
@@ -352,7 +289,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   forceUpdate(): void {
     this.#version++;
     this.hideAllPopovers();
-    const field = this.#isEditingStyle && this.#container.hasFocus() ? deepActiveElement(document) : null;
+    const field = this.#isEditingStyle && this.sectionList.hasFocus() ? deepActiveElement(document) : null;
     const isNodeGone = this.#context?.matchedStyles.node().isRegistered() === false;
     const rule = this.#sections()
       .find(({element}) => element.contains(field))
@@ -371,10 +308,11 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   /** Fetches the cascade and rebuilds as soon as nothing is being edited. */
   rebuildWhenIdle(): void {
     this.#rebuildsWhenIdle = true;
-    this.#rebuildIfIdle();
+    this.rebuildIfIdle();
   }
 
-  #rebuildIfIdle(): void {
+  /** Makes up for a rebuild that edits have held up. */
+  rebuildIfIdle(): void {
     if (this.#rebuildsWhenIdle && !this.#isBusy()) {
       this.#rebuildsWhenIdle = false;
       this.#refetch();
@@ -401,7 +339,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     if (edit?.isWhole) {
       this.#rebuildsWhenIdle = true;
     }
-    if (edit && !this.#operationCount) {
+    if (edit && this.edits.isEmpty()) {
       // Another pane has made the edit.
       this.rebuildWhenIdle();
     } else if (this.#isBusy()) {
@@ -518,11 +456,11 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   }
 
   override async doUpdate(): Promise<void> {
-    await this.#operations;
+    await this.edits.settled;
     const version = this.#version;
     const spinnerTimer = this.#initialUpdateCompleted
       ? undefined
-      : window.setTimeout(() => this.#container.replaceChildren(new Spinner()), 200);
+      : window.setTimeout(() => this.sectionList.replaceChildren(new Spinner()), 200);
     let context: SectionContext | null = null;
     try {
       context = await this.#fetchContext();
@@ -560,9 +498,10 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.linkifier.reset();
     this.#context = context;
     const nodePath = context?.matchedStyles.node().path() ?? '';
-    const earlierSections = Map.groupBy(nodePath === this.#nodePath ? this.#sections() : [], each => each.headerText());
-    const earlierBlocks = nodePath === this.#nodePath ? this.#blocks : [];
-    this.#nodePath = nodePath;
+    const earlierBlocks = nodePath === this.nodePath ? this.#blocks : [];
+    const earlierSections = earlierBlocks.flatMap(block => block.sections);
+    const opened = new Set(earlierSections.filter(section => section.isOpened()));
+    this.nodePath = nodePath;
     this.#attributesShown = selectorAttributes(context?.matchedStyles.node());
     const plan = context ? planSections(context) : {blocks: [], sections: [], hasLayers: false};
     this.#blocks = plan.blocks;
@@ -575,19 +514,22 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     let lines = 0;
     const jobs = plan.sections.map(({block, create}, index) => () => {
       const section = create().build(index);
-      const earlier = earlierSections.get(section.headerText())?.shift();
-      if (earlier) {
-        section.openLike(earlier);
-      }
       block.insert(section);
+      for (const earlier of opened) {
+        const successor = successorOf(earlier, earlierSections, this.#sections());
+        if (successor) {
+          successor.openLike(earlier);
+          opened.delete(earlier);
+        }
+      }
       lines += section.rows().length + 2;
       if (!block.element.parentNode) {
         // Blocks before this one that aren't in the pane yet have no sections of their own, only layers.
         const upToHere = plan.blocks.slice(0, plan.blocks.indexOf(block) + 1).map(({element}) => element);
-        this.#container.append(...upToHere.filter(element => !element.parentNode));
+        this.sectionList.append(...upToHere.filter(element => !element.parentNode));
       }
     });
-    this.#container.replaceChildren();
+    this.sectionList.replaceChildren();
     this.#remainingSections = new IdleCallbackManager(jobs);
     // The visible sections are created at once, the rest when the page is idle.
     const visibleLines = (scrollTop + window.innerHeight) / LINE_HEIGHT;
@@ -700,7 +642,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 
   /** The list has one tab stop: the first section, while the focus is elsewhere. */
   resetFocus(): void {
-    const first = this.#container.hasFocus() ? undefined : this.#sections().find(section => section.isVisible());
+    const first = this.sectionList.hasFocus() ? undefined : this.#sections().find(section => section.isVisible());
     for (const section of this.#sections()) {
       section.element.tabIndex = section === first ? 0 : -1;
     }
@@ -710,7 +652,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     if (!keyIsArrowKey(event.key) && event.key !== 'Home' && event.key !== 'End') {
       return;
     }
-    const focused = (this.#container.getRootNode() as ShadowRoot).activeElement;
+    const focused = (this.sectionList.getRootNode() as ShadowRoot).activeElement;
     const sections = this.allSections().filter(section => section.isVisible());
     const index = sections.findIndex(({element}) => element === focused);
     if (index >= 0) {
@@ -747,7 +689,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   async createNewRuleInStyleSheet(header: CSSStyleSheetHeader): Promise<void> {
     const lines = ((await header.cssModel().getStyleSheetText(header.id)) ?? '').split('\n');
     const [first] = this.#sections();
-    if (first && !this.postponeEdit(first, () => void this.createNewRuleInStyleSheet(header))) {
+    if (first && !this.edits.postpone(first, () => void this.createNewRuleInStyleSheet(header))) {
       this.addBlankSection(first, header.id, TextRange.createFromLocation(lines.length - 1, lines.at(-1)!.length));
     }
   }

@@ -94,16 +94,8 @@ export class InheritanceCascade {
     const winners = new Set<string>();
     /** The nearest node that inherits only what it names. */
     let reset: NodeStylesCascade | undefined;
-    /** The names that a nearer node leaves to its parent. */
-    const leftToParents = new Set<string>();
     for (const cascade of this.#nodeCascades) {
-      if (leftToParents.size && cascade.sharedStyles.size) {
-        cascade.computeActiveProperties(leftToParents);
-      }
       this.#findInvalidValues(cascade);
-      for (const name of cascade.inheritedNames) {
-        leftToParents.add(name);
-      }
       const ownWinners: string[] = [];
       for (const [property, state] of cascade.propertiesState) {
         const key = cascade.competitionName(property);

@@ -50,6 +50,11 @@ function withstands(holder: CSSProperty, newcomer: CSSProperty): boolean {
   return held.selectors.some(({text}) => /^:host(\(.*\))?$|::slotted\(/.test(text));
 }
 
+/** Whether it matters to a node what its ancestors declare for the property. `all` may stop what they would pass on. */
+export function isInheritable(name: string): boolean {
+  return name === 'all' || cssMetadata().isPropertyInherited(name);
+}
+
 /** Whether `all` sets the property, too. */
 export function isSetByAll(name: string): boolean {
   return !/^(--.*|all|direction|unicode-bidi)$/s.test(name);
@@ -94,8 +99,6 @@ export class NodeStylesCascade {
   readonly #isInherited: boolean;
   /** Highlights inherit all their properties. */
   readonly isHighlight: boolean;
-  /** Those of the styles that a nearer node has, too. */
-  readonly sharedStyles: ReadonlySet<CSSStyleDeclaration>;
   readonly propertiesState = new Map<CSSProperty, PropertyState>();
   /** By the names under which they compete. */
   readonly activeProperties = new Map<string, CSSProperty>();
@@ -104,18 +107,11 @@ export class NodeStylesCascade {
   /** Those of the names whose active declaration may leave the value to the parent, as `inherit` does. */
   readonly inheritedNames = new Set<string>();
 
-  constructor(
-    owner: Owner,
-    styles: CSSStyleDeclaration[],
-    isInherited: boolean,
-    isHighlight = false,
-    sharedStyles: ReadonlySet<CSSStyleDeclaration> = new Set(),
-  ) {
+  constructor(owner: Owner, styles: CSSStyleDeclaration[], isInherited: boolean, isHighlight = false) {
     this.#owner = owner;
     this.styles = styles;
     this.#isInherited = isInherited;
     this.isHighlight = isHighlight;
-    this.sharedStyles = sharedStyles;
   }
 
   /** The styles whose selectors and conditions match. An edit may change this. */
@@ -125,8 +121,7 @@ export class NodeStylesCascade {
     );
   }
 
-  /** Shared styles only matter for the names that the nearer nodes leave to this one. */
-  computeActiveProperties(leftToParents: ReadonlySet<string> = new Set()): void {
+  computeActiveProperties(): void {
     this.propertiesState.clear();
     this.activeProperties.clear();
     this.valueSources.clear();
@@ -142,15 +137,8 @@ export class NodeStylesCascade {
       }
     };
     for (const style of this.applyingStyles().reverse()) {
-      const isShared = this.sharedStyles.has(style);
-      if (isShared && !leftToParents.size) {
-        continue;
-      }
       for (const property of style.allProperties()) {
-        // On each node that a rule matches, its `all` stands above weaker rules.
-        const isSharedAll = isShared && property.name === 'all';
-        const isOutOfReach =
-          this.#isInherited && !this.isHighlight && !isSharedAll && !metadata.isPropertyInherited(property.name);
+        const isOutOfReach = this.#isInherited && !this.isHighlight && !isInheritable(property.name);
         // Derived longhands are handled together with their shorthand.
         if (isOutOfReach || (style.range && !property.range)) {
           continue;
@@ -161,15 +149,9 @@ export class NodeStylesCascade {
           continue;
         }
         const longhands = property.getLonghandProperties().filter(({name}) => metadata.isCSSPropertyName(name));
-        const competing = (longhands.length ? longhands : [property]).filter(
-          each => !isShared || isSharedAll || leftToParents.has(this.competitionName(each)),
-        );
-        if (!competing.length) {
-          continue;
-        }
         // A shorthand sets nothing itself. `InheritanceCascade` looks at what became of its longhands.
         this.propertiesState.set(property, 'Active');
-        for (const each of competing) {
+        for (const each of longhands.length ? longhands : [property]) {
           add(each);
         }
       }
