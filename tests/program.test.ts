@@ -140,7 +140,7 @@ test('without a desktop any browser leads from the welcome view to the app that 
   await delay(3000);
   await page.getByText('打开 商城').waitFor();
   await page.evaluate(() => history.forward());
-  await page.getByText('orders').first().click();
+  await page.getByText('orders').first().waitFor();
 });
 
 test('a foreign page can show neither the inspector nor the code with the token', async () => {

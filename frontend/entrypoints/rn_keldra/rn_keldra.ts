@@ -6,6 +6,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {Instance as RNExperiments, setIsReactNativeEntryPoint} from '#core/rn_experiments/RNExperimentsImpl.ts';
 import {RNExperimentName, Runtime} from '#core/root/Runtime.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {isWelcomePage} from '#panels/rn_welcome/forward/noAppHint.ts';
 import {type ActionDelegate, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
 import {registerToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 import {MainImpl} from '../main/MainImpl.ts';
@@ -74,9 +75,10 @@ function offerFeedback(link: string): void {
   });
 }
 
-// Back and Forward may bring the page back as it was left, but without its connection.
+// The browser may bring a page back as it was left, but without its connection. The page of an app then stays as it is,
+// because its log may be nowhere else.
 addEventListener('pageshow', ({persisted}) => {
-  if (persisted) {
+  if (persisted && isWelcomePage() && Runtime.queryParam('ws')) {
     location.reload();
   }
 });
