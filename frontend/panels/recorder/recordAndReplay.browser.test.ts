@@ -225,6 +225,34 @@ test('of a double click on a list that a timer draws anew under the mouse, only 
   expect(await page.evaluate('document.title')).toBe('sortedadded');
 });
 
+test.each([
+  ['closes', 'list.remove()'],
+  ['is drawn anew with the item selected', 'draw("selected")'],
+])('an item that takes effect at the press is replayed, even if its list %s before the release', async (_, react) => {
+  const {page} = await attachToPage({
+    'index.html': `
+    <ul id="list"></ul>
+    <script>
+      const draw = name => {
+        list.innerHTML = '<li class="' + name + '"><b>Tea</b></li>';
+      };
+      draw('');
+      list.onmousedown = () => {
+        document.title += 'chosen';
+        setTimeout(() => ${react}, 20);
+      };
+    </script>`,
+  });
+  const {session, flows} = await startRecording();
+  const place = {...(await placeOf(page, 'document.querySelector("b")')), button: 'left', clickCount: 1};
+  await page.send('Input.dispatchMouseEvent', {...place, type: 'mousePressed'});
+  await page.evaluate('new Promise(resolve => setTimeout(resolve, 50))');
+  await page.send('Input.dispatchMouseEvent', {...place, type: 'mouseReleased'});
+  await session.stop();
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('document.title')).toBe('chosen');
+});
+
 test('clicks on the arrows of a number field are replayed as often as the user made them, and the page hears of it', async () => {
   const {page} = await attachToPage({
     'index.html': `

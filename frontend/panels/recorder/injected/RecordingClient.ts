@@ -48,6 +48,19 @@ function isWithin({left, right, top, bottom}: DOMRect, {clientX, clientY}: Mouse
   return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }
 
+const attributesOf = ({attributes}: Element) => Array.from(attributes, ({name, value}) => `${name}=${value}`).join();
+
+/** Whether the page has replaced an element by one just like it. If a press has selected it, it looks different. */
+function isDrawnAnew(old: Element, current: Element): boolean {
+  let isSame = !old.isConnected && current.isEqualNode(old);
+  let [oldParent, parent] = [old.parentElement, current.parentElement];
+  while (isSame && oldParent && parent) {
+    isSame = attributesOf(oldParent) === attributesOf(parent);
+    [oldParent, parent] = [oldParent.parentElement, parent.parentElement];
+  }
+  return isSame;
+}
+
 /** Reports what the user does in this frame. */
 export class RecordingClient {
   readonly #logger: ClientLogger;
@@ -102,9 +115,9 @@ export class RecordingClient {
       // Comes before the timers of the page.
       void scheduler.postTask(look, {priority: 'user-blocking'});
     },
-    pointerup: () => {
-      // If it has gone in between, as from a list that is drawn anew every second, the page gets no click.
-      if (this.#pressed?.outlastsPress && !this.#pressed.element.isConnected) {
+    pointerup: (event: PointerEvent) => {
+      // The page gets no click if a timer has drawn it anew in between, as in a list that changes every second.
+      if (this.#pressed?.outlastsPress && isDrawnAnew(this.#pressed.element, clickTarget(event))) {
         this.#pressed = undefined;
       }
     },
