@@ -232,7 +232,7 @@ export class RecorderController extends RecorderElement {
       throw new Error('Current recording expected to be defined.');
     }
     const {session} = this.#recorder;
-    const flow = change(session?.cloneUserFlow() ?? recording.flow);
+    const flow = change(session ? Edits.shareSteps(session.cloneUserFlow(), recording.flow) : recording.flow);
     session?.overwriteUserFlow(flow);
     // Show it before storing it: the next edit may come at once and must build on this one.
     this.#show({...recording, flow}, options);

@@ -225,26 +225,60 @@ test('of a double click on a list that a timer draws anew under the mouse, only 
   expect(await page.evaluate('document.title')).toBe('sortedadded');
 });
 
-test('clicks on the arrows of a number field are replayed as often as the user made them, and the page hears of it', async () => {
+test.each([
+  ['closes', 'list.remove()'],
+  ['is drawn anew with the item selected', 'draw("selected")'],
+])('an item that takes effect at the press is replayed, even if its list %s before the release', async (_, react) => {
   const {page} = await attachToPage({
     'index.html': `
-    <button>Tea</button>
-    <input type="number" value="2" min="1" style="width: 100px" onchange="document.title = 'Cups: ' + value">`,
+    <ul id="list"></ul>
+    <script>
+      const draw = name => {
+        list.innerHTML = '<li class="' + name + '"><b>Tea</b></li>';
+      };
+      draw('');
+      list.onmousedown = () => {
+        document.title += 'chosen';
+        setTimeout(() => ${react}, 20);
+      };
+    </script>`,
   });
   const {session, flows} = await startRecording();
-  await click(page, 'document.querySelector("button")');
+  const place = {...(await placeOf(page, 'document.querySelector("b")')), button: 'left', clickCount: 1};
+  await page.send('Input.dispatchMouseEvent', {...place, type: 'mousePressed'});
+  await page.evaluate('new Promise(resolve => setTimeout(resolve, 50))');
+  await page.send('Input.dispatchMouseEvent', {...place, type: 'mouseReleased'});
+  await session.stop();
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('document.title')).toBe('chosen');
+});
+
+test('a number that is typed and taken back, and clicks on the arrows of its field, reach the page as often as the user made them', async () => {
+  const {page} = await attachToPage({
+    'index.html': `
+    <p onclick="document.title += ',clicked'">
+      <input type="number" value="2" min="1" style="width: 100px" onchange="document.title += ',' + value"
+        onkeydown="if (event.key === 'Escape') value = 2">
+    </p>`,
+  });
+  const {session, flows} = await startRecording();
+  await page.evaluate('document.querySelector("input").select()');
+  await type(page, '9');
+  await page.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', key: 'Escape', windowsVirtualKeyCode: 27});
+  await page.send('Input.dispatchKeyEvent', {type: 'keyUp', key: 'Escape', windowsVirtualKeyCode: 27});
   const {x, y} = await placeOf(page, 'document.querySelector("input")');
   // The second click of the two changes nothing any more.
   await clickAt(page, {x: x + 43, y: y + 4}, 2);
   await clickAt(page, {x: x + 43, y: y - 4});
-  await clickAt(page, {x: x + 43, y: y - 4});
+  expect(await page.evaluate('document.title')).toBe(',1,clicked,clicked,2,clicked');
+  const arrow = {x: x + 43, y: y - 4, button: 'left', clickCount: 1};
+  await page.send('Input.dispatchMouseEvent', {...arrow, type: 'mousePressed'});
+  await vi.waitUntil(() => page.evaluate('document.querySelector("input").value >= 5'));
+  await page.send('Input.dispatchMouseEvent', {...arrow, type: 'mouseReleased'});
   await session.stop();
-  const expected = await page.evaluate('document.title');
-  expect(expected).toBe('Cups: 3');
-  const flow = flows.at(-1)!;
-  expect(flow.steps.slice(2).map(({type}) => type)).toEqual(['click', 'change', 'click', 'change']);
-  expect(await play(flow).ended).toEqual({outcome: 'Done'});
-  expect(await page.evaluate('document.title')).toBe(expected);
+  const held = await page.evaluate('document.title');
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('document.title')).toBe(held);
 });
 
 test('an input method, addresses typed by the user, forms sent to their own page, and the keys that end a recording', async () => {

@@ -2,7 +2,7 @@ import type {PointerButton, PointerDeviceType, Selector} from '../models/Schema.
 import {clickTarget, offsetWithin} from './clicks.ts';
 import {editableText} from './editableText.ts';
 import {ClientLogger} from './Logger.ts';
-import type {SetupOptions, StepMessage, StopShortcut} from './messages.ts';
+import type {ChangeMessage, SetupOptions, StepMessage, StopShortcut} from './messages.ts';
 import type {AccessibilityFunctions} from './selectors/ARIASelector.ts';
 import {SelectorComputer} from './selectors/SelectorComputer.ts';
 
@@ -48,6 +48,19 @@ function isWithin({left, right, top, bottom}: DOMRect, {clientX, clientY}: Mouse
   return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }
 
+const attributesOf = ({attributes}: Element) => Array.from(attributes, ({name, value}) => `${name}=${value}`).join();
+
+/** Whether the page has replaced an element by one just like it. If a press has selected it, it looks different. */
+function isDrawnAnew(old: Element, current: Element): boolean {
+  let isSame = !old.isConnected && current.isEqualNode(old);
+  let [oldParent, parent] = [old.parentElement, current.parentElement];
+  while (isSame && oldParent && parent) {
+    isSame = attributesOf(oldParent) === attributesOf(parent);
+    [oldParent, parent] = [oldParent.parentElement, parent.parentElement];
+  }
+  return isSame;
+}
+
 /** Reports what the user does in this frame. */
 export class RecordingClient {
   readonly #logger: ClientLogger;
@@ -69,14 +82,12 @@ export class RecordingClient {
     offsetY: number;
     /** Whether it was still there once the page had handled the press. */
     outlastsPress?: boolean;
-    /** Whether the press before this one became a step. If not, this is no second click, whatever the browser counts. */
-    followsClick: boolean;
-    /** It is a number field, and the press was on one of its arrows. */
-    hasStepped?: boolean;
   };
+  /** What the press on a number field's arrow has changed. It is a step only if no click follows, which does it again. */
+  #arrowChange?: ChangeMessage;
   #lastClick = 0;
-  /** Whether the last press has become a step. */
-  #hasClicked = false;
+  /** The page got no click for the last press. The next one is no second click, whatever the browser counts. */
+  #hasLostClick = false;
 
   readonly #listeners: {[type: string]: (event: never) => void} = {
     keydown: (event: KeyboardEvent) => this.#onKeyDown(event),
@@ -84,28 +95,23 @@ export class RecordingClient {
     input: (event: Event) => this.#onInput(event),
     keyup: (event: KeyboardEvent) => this.#onKeyUp(event),
     pointerdown: (event: PointerEvent) => {
+      this.#sendArrowChange();
       this.#lastPointerDown = event.timeStamp;
       const element = clickTarget(event);
       this.#clickTarget.update(element);
       const box = element.getBoundingClientRect();
-      const pressed = {
-        element,
-        box,
-        path: event.composedPath(),
-        pointerType: event.pointerType,
-        ...offsetWithin(element, event),
-        followsClick: this.#hasClicked,
-      };
+      const {pointerType} = event;
+      const pressed = {element, box, path: event.composedPath(), pointerType, ...offsetWithin(element, event)};
       this.#pressed = pressed;
-      this.#hasClicked = false;
       const look = () => Object.assign(pressed, {outlastsPress: element.isConnected});
       // Comes before the timers of the page.
       void scheduler.postTask(look, {priority: 'user-blocking'});
     },
-    pointerup: () => {
-      // If it has gone in between, as from a list that is drawn anew every second, the page gets no click.
-      if (this.#pressed?.outlastsPress && !this.#pressed.element.isConnected) {
+    pointerup: (event: PointerEvent) => {
+      // The page gets no click if a timer has drawn it anew in between, as in a list that changes every second.
+      if (this.#pressed?.outlastsPress && isDrawnAnew(this.#pressed.element, clickTarget(event))) {
         this.#pressed = undefined;
+        this.#hasLostClick = true;
       }
     },
     mouseup: (event: MouseEvent) => {
@@ -153,6 +159,7 @@ export class RecordingClient {
       window.removeEventListener(type, this.#onEvent, true);
     }
     window.removeEventListener('mouseup', this.#onEvent);
+    this.#sendArrowChange();
   }
 
   readonly #onEvent = (event: Event): void => {
@@ -226,13 +233,17 @@ export class RecordingClient {
     if (element instanceof HTMLInputElement && ['checkbox', 'radio', 'file'].includes(element.type)) {
       return;
     }
-    if (element instanceof HTMLInputElement && element.type === 'number' && element === this.#pressed?.element) {
-      this.#pressed.hasStepped = true;
-    }
     // The value of an editable list item is its number.
     const hasText = element && 'value' in element && typeof element.value === 'string';
     const value = hasText ? (element.value as string) : element ? editableText(element) : '';
-    this.#send({type: 'change', selectors, value});
+    const change: ChangeMessage = {type: 'change', selectors, value};
+    if (element instanceof HTMLInputElement && element.type === 'number' && element === this.#pressed?.element) {
+      // While the arrow is held, the number changes again and again. The click makes the last change only.
+      this.#sendArrowChange();
+      this.#arrowChange = change;
+    } else {
+      this.#send(change);
+    }
   }
 
   #onClick(event: MouseEvent): void {
@@ -245,6 +256,7 @@ export class RecordingClient {
     // A menu that opens at the press covers its button. The click then goes to what contains both. It also does so if the
     // mouse has left the button before the release, because the user doesn't want to click it.
     const pressed = this.#pressed;
+    this.#pressed = undefined;
     const isCovered =
       pressed &&
       pressed.element !== target &&
@@ -263,16 +275,17 @@ export class RecordingClient {
     if (offsetX < 0 || offsetY < 0) {
       return;
     }
-    if (pressed?.hasStepped && element === pressed.element) {
-      // The change is a step already. A click on the arrow would change the number once more.
-      return;
+    const isOnArrow = this.#arrowChange && element === pressed?.element;
+    if (isOnArrow) {
+      this.#arrowChange = undefined;
     }
-    this.#hasClicked = true;
+    const isSecond = event.detail === 2 && !this.#hasLostClick;
+    this.#hasLostClick = false;
     const duration = event.timeStamp - this.#lastPointerDown;
     this.#send({
-      type: event.detail === 2 && pressed?.followsClick ? 'doubleClick' : 'click',
+      type: isSecond ? 'doubleClick' : 'click',
       selectors: this.#clickTarget.selectors,
-      duration: duration > LONG_PRESS ? duration : undefined,
+      duration: duration > LONG_PRESS && !isOnArrow ? duration : undefined,
       button: buttons[event.button - 1],
       deviceType,
       offsetX,
@@ -280,7 +293,16 @@ export class RecordingClient {
     });
   }
 
+  #sendArrowChange(): void {
+    const change = this.#arrowChange;
+    this.#arrowChange = undefined;
+    if (change) {
+      this.#send(change);
+    }
+  }
+
   #send(message: StepMessage): void {
+    this.#sendArrowChange();
     const text = JSON.stringify(message);
     this.#logger.log(`Adding step: ${text}`);
     addStep(text);

@@ -117,8 +117,7 @@ function setValue(element: HTMLInputElement | HTMLSelectElement, value: string):
   element.dispatchEvent(new Event('change', {bubbles: true}));
 }
 
-/** Not numbers: pages hear of their arrows by a "change" event, which comes late after typing. */
-const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password'];
+const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password', 'number'];
 
 /** False for fields without text input, such as sliders, and when the page has moved the focus elsewhere. */
 const takesTyping = (field: HTMLInputElement) =>
