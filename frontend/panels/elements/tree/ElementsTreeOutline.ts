@@ -25,7 +25,7 @@ import {showRowMenu} from './rowMenu.ts';
 import {ShortcutTreeElement} from './ShortcutTreeElement.ts';
 import {ShowAllRow} from './ShowAllRow.ts';
 import {hasVisibleChildren, visibleChildren} from './shownNodes.ts';
-import {currentPath, noteSuccessor} from './successors.ts';
+import {noteSuccessor} from './successors.ts';
 import {TopLayerContainer} from './TopLayerContainer.ts';
 import {TreeClipboard} from './TreeClipboard.ts';
 import {UpdateRecord} from './UpdateRecord.ts';
@@ -519,26 +519,11 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
 
   /** Completes when the tree shows, and selects, what the page has made anew. */
   async drawChanges(): Promise<void> {
-    const selected = this.#selected;
-    if (selected?.isRegistered() !== false) {
-      this.updateModifiedNodes();
-      return;
+    if (this.#selected?.isRegistered() === false) {
+      // What takes its place is reported after the removal, but before the page answers. Until then the selection stays.
+      await this.#selected.domModel().pushNodesByBackendIdsToFrontend([]);
     }
-    // What takes its place is reported after the removal, but before the page answers. Until then the selection stays.
-    await selected.domModel().pushNodesByBackendIdsToFrontend([]);
     this.updateModifiedNodes();
-    const ancestor = this.#selected;
-    const path = currentPath(selected);
-    if (ancestor && ancestor !== selected && path?.startsWith(`${ancestor.path()},`)) {
-      // The page has made an ancestor anew, which is selected until the nodes below it are known.
-      const model = selected.domModel();
-      const node = model.nodeForId(await model.pushNodeByPathToFrontend(path));
-      const row = node && this.#selected === ancestor ? this.findTreeElement(node) : null;
-      for (let above = row?.parent; above && !above.root; above = above.parent) {
-        above.expand();
-      }
-      row?.select(true);
-    }
   }
 
   updateModifiedNodes(): void {
