@@ -468,7 +468,8 @@ test('typing goes on while the page makes the element anew, and reaches it unles
 
 test('what is typed for an element reaches it if the page makes it anew, and no neighbour if it is removed', async () => {
   const {page, problems, row, inPage, keys, site} = await openPanel({
-    'index.html': '<!doctype html><div id="box"><p>Tea</p></div>',
+    'index.html': `<!doctype html><style>p:first-child { order: 1 } p:last-child { order: 2 }</style>
+      <div id="box"><p>Tea</p></div>`,
   });
   await row('box').click();
   await keys.press('ArrowRight');
@@ -489,13 +490,17 @@ test('what is typed for an element reaches it if the page makes it anew, and no 
     const half = Math.ceil(text.length / 2);
     for (const [change, expected] of changes) {
       const showsChange = async (code: string) => {
-        await site.evaluate(`markup = '<p>Tea</p><p>Coffee</p>'; ${code}; box.lang = 'v${++count}'`);
+        await site.evaluate(`markup = '<p>Tea</p><p>Coffee</p>'; ${code}; document.body.lang = 'v${++count}'`);
         await row(`"v${count}"`).waitFor();
       };
       await showsChange('box.innerHTML = markup');
-      await row('Coffee').click();
-      await row('Tea').click();
-      await page.locator('.styles-section .selector', {hasText: 'element.style'}).waitFor();
+      for (const [name, rule] of [
+        ['Coffee', 'p:last-child'],
+        ['Tea', 'p:first-child'],
+      ]) {
+        await row(name).click();
+        await page.locator('.styles-section .selector', {hasText: rule}).waitFor();
+      }
       await openField();
       await keys.type(text.slice(0, half), {delay: 20});
       await showsChange(change);

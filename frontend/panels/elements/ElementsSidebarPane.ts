@@ -6,6 +6,7 @@ import type {ComputedStyleModel, CSSModelChange} from './ComputedStyleModel.ts';
 /** A sidebar that describes the selected node. It redraws at most every 100 ms, and not while it is hidden. */
 export class ElementsSidebarPane extends ThrottledWidget {
   readonly #model: ComputedStyleModel;
+  #shownTag = '';
 
   constructor(model: ComputedStyleModel) {
     super(true);
@@ -19,9 +20,17 @@ export class ElementsSidebarPane extends ThrottledWidget {
     return this.#model.node();
   }
 
-  /** Whether the page has removed the node. What is shown stays until the tree has selected another one, in a moment. */
-  protected isNodeGone(): boolean {
-    return this.node()?.isRegistered() === false;
+  /**
+   * To be asked right before drawing. If the page is just making the element anew, what is shown stays until the tree has
+   * selected the new one, in a moment.
+   */
+  protected staysShown(): boolean {
+    const node = this.node();
+    const attributes = node?.attributes().map(({name, value}) => [name, value]);
+    const startTag = JSON.stringify([node?.nodeName(), attributes]);
+    const stays = node?.isRegistered() === false && startTag === this.#shownTag;
+    this.#shownTag = startTag;
+    return stays;
   }
 
   cssModel(): CSSModel | null {

@@ -203,7 +203,7 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
       model.fetchComputedStyle(),
       node && this.cssModel()?.cachedMatchedCascadeForNode(node),
     ]);
-    if (node !== model.elementNode() || this.isNodeGone()) {
+    if (node !== model.elementNode() || this.staysShown()) {
       return;
     }
     this.#imagePreview.hide();

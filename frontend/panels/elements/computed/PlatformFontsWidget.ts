@@ -39,7 +39,7 @@ export class PlatformFontsWidget extends ElementsSidebarPane {
   override async doUpdate(): Promise<void> {
     const node = this.node();
     const fonts = (node && (await this.cssModel()?.getPlatformFonts(node.id))) ?? [];
-    if (node !== this.node() || this.isNodeGone()) {
+    if (node !== this.node() || this.staysShown()) {
       return;
     }
     this.#title.classList.toggle('hidden', fonts.length === 0);

@@ -89,7 +89,7 @@ export class MetricsSidebarPane extends ElementsSidebarPane {
     const node = this.node();
     const style =
       node?.nodeType() === Node.ELEMENT_NODE && node.id ? await this.cssModel()?.getComputedStyle(node.id) : null;
-    if (this.#isEditing || node !== this.node() || this.isNodeGone()) {
+    if (this.#isEditing || node !== this.node() || this.staysShown()) {
       return;
     }
     const boxes = node && style?.get('display') && style.get('position') ? [this.#buildBoxes(node, style)] : [];

@@ -286,7 +286,10 @@ test('the inline style is edited, and the pane follows classes that the page set
 });
 
 test('what is shown stays while the page makes the element anew, and a click reaches the new one', async () => {
-  const {page, pane, row, select, showComputed} = await openStylePanes('', '<p id="t" style="top: 1px">text</p>');
+  const {page, pane, row, select, showComputed} = await openStylePanes(
+    '',
+    '<p id="t" style="top: 1px">text</p><p id="u">',
+  );
   const rowsOfComputed = () => deepQuery(showComputed(), 'rorezuvu-computed-style-property').length;
   await expect.poll(rowsOfComputed).toBeGreaterThan(0);
   const before = rowsOfComputed();
@@ -302,4 +305,10 @@ test('what is shown stays while the page makes the element anew, and a click rea
   noteSuccessor(gone, model.nodeForId(await model.querySelector(gone.ownerDocument!.id, '#t'))!);
   await select('#t');
   await expect.poll(() => page.evaluate('t.getAttribute("style")')).toBe('/* top: 1px; */');
+
+  const other = model.nodeForId(await model.querySelector(gone.ownerDocument!.id, '#u'))!;
+  await page.evaluate('u.remove()');
+  await expect.poll(() => other.isRegistered()).toBe(false);
+  Context.instance().setFlavor(DOMNode, other);
+  await expect.poll(() => row('top')).toBeUndefined();
 });

@@ -295,7 +295,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       .find(({element}) => element.contains(field))
       ?.style().parentRule;
     if (isNodeGone && (field?.closest('.style-properties') || rule?.header())) {
-      // The page has reloaded or made the element anew, and not the user selected another one. He can type on.
+      // The page has reloaded or made the element anew, and not the user selected another one. So typing goes on.
       this.rebuildWhenIdle();
       return;
     }
@@ -472,11 +472,11 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       this.#refetch();
       return;
     }
-    if (this.isNodeGone()) {
-      return;
-    }
     if (this.#isBusy()) {
       this.rebuildWhenIdle();
+      return;
+    }
+    if (this.staysShown()) {
       return;
     }
     this.#needsForceUpdate = false;
