@@ -149,9 +149,8 @@ export class AccessibilityTreeView extends VBox {
     const found = path.find(each => each.backendDOMNodeId() === node.backendNodeId());
     if (found) {
       // Expanding a flattened node by its id would show it.
-      const shown = path.filter(each => !isFlattened(each)).map(getNodeId);
-      await this.#tree.expandNodeIds(shown);
-      await this.#tree.focusNodeId(getNodeId(found), shown);
+      await this.#tree.expandNodeIds(path.filter(each => !isFlattened(each)).map(getNodeId));
+      await this.#tree.focusNodeId(getNodeId(found));
     }
   }
 

@@ -223,61 +223,18 @@ it('new records of the same nodes change neither the scroll offset nor the focus
   scroller.remove();
 });
 
-describe('a long list', () => {
-  const COUNT = 5000;
-  const paragraphs = (from = 0): Branch =>
-    Object.fromEntries(Array.from({length: COUNT - from}, (_, i) => [`p${i + from}`, {[`text ${i + from}`]: null}]));
-  const scroller = document.createElement('div');
-  scroller.style.cssText = 'height: 400px; overflow: auto';
-  const seen = (): string | null => {
-    const {top} = scroller.getBoundingClientRect();
-    return idOf(items().find(item => idOf(item) && item.getBoundingClientRect().top >= top));
-  };
-
-  beforeEach(async () => {
-    document.body.append(scroller);
-    scroller.append(tree);
-    await show({tree: nodesOf({root: paragraphs()})});
-    await tree.expandRecursively(1);
-    await settle();
-  });
-
-  afterEach(() => scroller.remove());
-
-  it('is drawn where it is seen, where keys lead, and where a node is revealed', async () => {
-    await userEvent.tab();
-    for (const [keys, expected] of [
-      ['{End}', `text ${COUNT - 1}`],
-      ['{ArrowUp}', `p${COUNT - 1}`],
-      ['{Home}{ArrowDown}{ArrowRight}{ArrowDown}', 'p1'],
-    ] as const) {
-      await userEvent.keyboard(keys);
-      await expect.poll(focused).toBe(expected);
-    }
-    await tree.focusNodeId('text 2500', ['root', 'p2500']);
-    await expect.poll(focused).toBe('text 2500');
-    const item = itemOf('p2500');
-    expect([item.ariaPosInSet, item.ariaSetSize]).toEqual(['2501', `${COUNT}`]);
-    // Keys that come faster than frames leave out no row where the next block begins.
-    await tree.focusNodeId('p3950', ['root']);
-    await settle();
-    for (let count = 0; count < 101; count++) {
-      const key = new KeyboardEvent('keydown', {key: 'ArrowDown', bubbles: true});
-      tree.shadowRoot!.activeElement!.dispatchEvent(key);
-    }
-    expect(focused()).toBe('text 4000');
-    expect(items().length).toBeLessThan(2500);
-  });
-
-  it('stays in its place while nodes above it go', async () => {
-    scroller.scrollTop = scroller.scrollHeight / 2;
-    await expect.poll(seen).toMatch(/\d/);
-    await settle();
-    const before = seen();
-    await show({tree: nodesOf({root: paragraphs(1)})});
-    await settle();
-    expect(seen()).toBe(before);
-  });
+it('keys and clicks only move the mark, and draw no row again', async () => {
+  const defaultRenderer = vi.fn(({id}: TreeNode<string>) => id);
+  await show({defaultRenderer});
+  await userEvent.click(itemOf('a'));
+  await settle();
+  defaultRenderer.mockClear();
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowUp}');
+  await settle();
+  expect(selected.at(-1)).toBe('b');
+  const marked = items().filter(item => item.tabIndex === 0 || item.classList.contains('selected'));
+  expect([focused(), ...marked.map(idOf)]).toEqual(['b', 'b']);
+  expect(defaultRenderer).not.toHaveBeenCalled();
 });
 
 it('two trees drawn in one frame are both drawn', async () => {

@@ -61,12 +61,6 @@ export class ItemMouseOutEvent<T> extends NodeEvent<T> {
   }
 }
 
-/** Longer lists are drawn in blocks, each once it comes near the visible area. */
-const MAX_WHOLE_LIST = 500;
-const BLOCK_SIZE = 100;
-/** The usual height of a row, for the room of those that aren't drawn. */
-const ROW_HEIGHT = 22;
-
 let lastTreeNumber = 0;
 
 /**
@@ -94,15 +88,6 @@ export class TreeOutline<T> extends HTMLElement {
   /** By id, as of the last render and the one before it. */
   #drawnChildren = new Map<string, ReadonlyArray<TreeNode<T>>>();
   #drawnBefore = this.#drawnChildren;
-  /** The blocks of long lists that have been near the visible area, or that a key or a selection has led to. */
-  readonly #drawnBlocks = new Set<string>();
-  /** The selected node or the one to be, with its ancestors. They are drawn wherever they are. */
-  #path: ReadonlySet<string> = new Set();
-  #loading: Promise<void> | undefined;
-  // The margin is unknown to some browsers, which then draw a block when it is seen.
-  readonly #gaps = new IntersectionObserver(entries => void this.#drawNearBlocks(entries), {
-    scrollMargin: '1000px',
-  } as IntersectionObserverInit);
 
   get data(): Pick<TreeOutlineData<T>, 'tree' | 'defaultRenderer'> {
     const {tree, defaultRenderer} = this.#data;
@@ -114,7 +99,7 @@ export class TreeOutline<T> extends HTMLElement {
     if (!this.#hasRendered) {
       this.#selectedId = data.tree[0]?.id ?? null;
     }
-    void this.#render();
+    void this.#loadAndRender();
   }
 
   connectedCallback(): void {
@@ -147,7 +132,6 @@ export class TreeOutline<T> extends HTMLElement {
 
   async collapseAllNodes(): Promise<void> {
     this.#expanded.clear();
-    this.#drawnBlocks.clear();
     await this.#render();
   }
 
@@ -177,9 +161,8 @@ export class TreeOutline<T> extends HTMLElement {
     if (!path) {
       throw new Error(`Could not find node with id ${id} in the tree.`);
     }
-    const ancestors = path.slice(0, -1).map(node => node.id);
-    await this.expandNodeIds(ancestors);
-    await this.focusNodeId(id, ancestors);
+    await this.expandNodeIds(path.slice(0, -1).map(node => node.id));
+    await this.focusNodeId(id);
   }
 
   expandNodeIds(ids: readonly string[]): Promise<void> {
@@ -189,10 +172,8 @@ export class TreeOutline<T> extends HTMLElement {
     return this.#render();
   }
 
-  /** A node that may be far down in a long list is only found with its ancestors. */
-  focusNodeId(id: string, ancestors: readonly string[] = []): Promise<void> {
+  focusNodeId(id: string): Promise<void> {
     this.#pendingFocusId = id;
-    this.#path = new Set([...ancestors, id]);
     return this.#render();
   }
 
@@ -252,7 +233,28 @@ export class TreeOutline<T> extends HTMLElement {
     }
   }
 
+  /** Adds what is to be shown below the nodes and isn't loaded yet. */
+  #findMissing(nodes: ReadonlyArray<TreeNode<T>>, missing: Set<TreeNode<T>>): void {
+    for (const node of nodes) {
+      if (isExpandableNode(node) && this.#isExpanded(node)) {
+        this.#findMissing(this.#visibleChildren(node, missing), missing);
+      }
+    }
+  }
+
   // Drawing
+
+  /** New data of a tree that is shown are loaded first, so that its rows are drawn only once. */
+  async #loadAndRender(): Promise<void> {
+    const data = this.#data;
+    for (let isLoading = this.#hasRendered; isLoading && data === this.#data; ) {
+      const missing = new Set<TreeNode<T>>();
+      this.#findMissing(data.tree, missing);
+      const results = await Promise.allSettled([...missing].map(getNodeChildren));
+      isLoading = results.some(({status}) => status === 'fulfilled');
+    }
+    await this.#render();
+  }
 
   async #render(): Promise<void> {
     await RenderCoordinator.write(this.#renderLabel, () => this.#draw());
@@ -274,7 +276,7 @@ export class TreeOutline<T> extends HTMLElement {
     render(
       html`<div class=${compact ? 'wrapping-container compact' : 'wrapping-container'}>
         <ul role="tree" @keydown=${this.#onKeyDown}>
-          ${this.#renderNodes(tree, 0, '')}
+          ${this.#renderNodes(tree, 0)}
         </ul>
       </div>`,
       this.#shadow,
@@ -289,11 +291,9 @@ export class TreeOutline<T> extends HTMLElement {
       // The focused item is gone, so the keys go on from the one in its place.
       items[Math.min(focusedIndex, items.length - 1)]?.focus({preventScroll: true});
     }
-    this.#gaps.disconnect();
-    for (const gap of this.#shadow.querySelectorAll('[data-block]')) {
-      this.#gaps.observe(gap);
+    if (this.#missing.size) {
+      void this.#loadMissing([...this.#missing]);
     }
-    this.#loading = this.#missing.size ? this.#loadMissing([...this.#missing]) : undefined;
   }
 
   async #loadMissing(nodes: ReadonlyArray<TreeNode<T>>): Promise<void> {
@@ -305,37 +305,14 @@ export class TreeOutline<T> extends HTMLElement {
     }
     if (results.some(({status}) => status === 'fulfilled')) {
       await this.#render();
-      await this.#loading;
     }
   }
 
-  #renderNodes(nodes: ReadonlyArray<TreeNode<T>>, depth: number, parentId: string): unknown {
-    // The blocks beside it are drawn as well, so that their nodes have their children when keys arrive there.
-    const selected = nodes.findIndex(node => this.#path.has(node.id));
-    const rows: Array<{id: string; draw: () => unknown}> = [];
-    for (let start = 0; start < nodes.length; start += BLOCK_SIZE) {
-      const block = nodes.slice(start, start + BLOCK_SIZE);
-      const id = `${start} ${parentId}`;
-      const isBeside = start <= selected + BLOCK_SIZE && selected < start + 2 * BLOCK_SIZE;
-      if (!start || nodes.length <= MAX_WHOLE_LIST || isBeside) {
-        this.#drawnBlocks.add(id);
-      }
-      if (this.#drawnBlocks.has(id)) {
-        for (const [index, node] of block.entries()) {
-          rows.push({id: node.id, draw: () => this.#renderNode(node, depth, nodes.length, start + index)});
-        }
-      } else {
-        const height = ROW_HEIGHT * (block.length + block.filter(node => this.#isExpanded(node)).length);
-        rows.push({
-          id,
-          draw: () => html`<li role="none" data-block=${id} style="height: ${height}px; border: 0"></li>`,
-        });
-      }
-    }
+  #renderNodes(nodes: ReadonlyArray<TreeNode<T>>, depth: number): unknown {
     return repeat(
-      rows,
+      nodes,
       ({id}) => id,
-      ({draw}) => draw(),
+      (node, index) => this.#renderNode(node, depth, nodes.length, index),
     );
   }
 
@@ -350,8 +327,7 @@ export class TreeOutline<T> extends HTMLElement {
       for (const child of missing) {
         this.#missing.add(child);
       }
-      const isLoading = missing.size > 0 && !visibleChildren.length;
-      children = html`<ul role="group" aria-busy=${isLoading ? 'true' : nothing}>${this.#renderNodes(visibleChildren, depth + 1, node.id)}</ul>`;
+      children = html`<ul role="group">${this.#renderNodes(visibleChildren, depth + 1)}</ul>`;
     }
     const classes = [
       isExpandable && 'parent',
@@ -406,57 +382,33 @@ export class TreeOutline<T> extends HTMLElement {
     const node = this.#itemToNode.get(item);
     if (node) {
       this.#selectedId = node.id;
-      this.#path = new Set(this.#idsUpFrom(item));
       // At once, so that the next key counts from here, and the focus isn't taken back from where the user has gone.
       item.focus();
-      await this.#render();
+      if (!this.#moveMark(item)) {
+        await this.#render();
+      }
       this.dispatchEvent(new ItemSelectedEvent(node));
     }
   }
 
-  *#idsUpFrom(item: HTMLLIElement): Generator<string> {
-    for (let each: Element | null | undefined = item; each; each = each.parentElement?.closest('li')) {
-      yield this.#itemToNode.get(each as HTMLLIElement)!.id;
+  /**
+   * Marks the selected item without drawing all others again, which takes long in a long tree. Returns false if the one that
+   * was selected before is only shown for that, so that the rows change.
+   */
+  #moveMark(item: HTMLLIElement): boolean {
+    const before = this.#shadow.querySelector<HTMLLIElement>('li.selected');
+    const left = before && this.#itemToNode.get(before);
+    const {filter} = this.#data;
+    if (left && filter && filter(left.treeNodeData) !== 'SHOW' && !this.#isExpanded(left)) {
+      return false;
     }
-  }
-
-  /** Also if it isn't drawn yet. */
-  async #selectLastItem(): Promise<void> {
-    const focused = this.#shadow.activeElement;
-    const findLast = () => [...this.#shadow.querySelectorAll<HTMLLIElement>('[role="treeitem"], [data-block]')].at(-1)!;
-    while (this.#drawBlock(findLast())) {
-      await this.#loading;
+    before?.classList.remove('selected');
+    item.classList.add('selected');
+    for (const tabStop of this.#shadow.querySelectorAll<HTMLLIElement>('li[tabindex="0"]')) {
+      tabStop.tabIndex = -1;
     }
-    if (this.#shadow.activeElement === focused) {
-      await this.#selectItem(findLast());
-    }
-  }
-
-  async #drawNearBlocks(entries: readonly IntersectionObserverEntry[]): Promise<void> {
-    const near = entries.filter(({isIntersecting}) => isIntersecting);
-    for (const {target} of near) {
-      this.#drawnBlocks.add((target as HTMLElement).dataset.block!);
-    }
-    if (near.length) {
-      await this.#render();
-      const scroller = this.parentElement;
-      const top = scroller?.getBoundingClientRect().top ?? 0;
-      if (scroller && near.some(({boundingClientRect: gap}) => gap.top <= top && gap.bottom > top)) {
-        // The browser had no row to hold in place while those above it change. It looks for one after a scroll.
-        const {scrollTop} = scroller;
-        scroller.scrollTop = scrollTop - 1;
-        scroller.scrollTop = scrollTop;
-      }
-    }
-  }
-
-  /** If the item stands for a block of a long list, draws that and returns true. */
-  #drawBlock({dataset: {block}}: HTMLLIElement): boolean {
-    if (block) {
-      this.#drawnBlocks.add(block);
-      this.#draw();
-    }
-    return block !== undefined;
+    item.tabIndex = 0;
+    return true;
   }
 
   #toggle(node: TreeNode<T>): void {
@@ -492,16 +444,14 @@ export class TreeOutline<T> extends HTMLElement {
     if (key === 'Home') {
       [next] = this.#items();
     } else if (key === 'End') {
-      void this.#selectLastItem();
+      next = this.#items().at(-1);
     } else if (keyIsArrowKey(key)) {
-      do {
-        next = findNextNodeForTreeOutlineKeyboardNavigation({
-          currentDOMNode: item,
-          currentTreeNode: node,
-          direction: key,
-          setNodeExpandedState: this.#setExpanded,
-        });
-      } while (this.#drawBlock(next));
+      next = findNextNodeForTreeOutlineKeyboardNavigation({
+        currentDOMNode: item,
+        currentTreeNode: node,
+        direction: key,
+        setNodeExpandedState: this.#setExpanded,
+      });
     } else if (key === 'Enter' || key === ' ') {
       this.#toggle(node);
     } else {
