@@ -276,8 +276,6 @@ export class Setting<T> {
   #knownText?: string;
   /** What is to be called after each change by another window. Null if this one doesn't follow them. */
   #followers: Array<() => void> | null = null;
-  /** While it follows other windows: what it has stored last, and what it has replaced by that. */
-  #lastWrite?: {text: string; replaced: string | null};
   #isAheadOfStorage = false;
   #serializer: SettingSerializer<T> = JSON;
   #entryShape: EntryShape | null = null;
@@ -403,26 +401,21 @@ export class Setting<T> {
     }
   }
 
-  async #onStorageEvent({key, oldValue, newValue}: StorageEvent): Promise<void> {
+  async #onStorageEvent({key}: StorageEvent): Promise<void> {
     // There is no key if the other window has deleted everything, as when it restores the defaults.
     if (key !== null && key !== this.storage.storagePrefix + this.name) {
       return;
     }
-    const isReplaced =
-      oldValue === this.#lastWrite?.replaced && this.storage.latest(this.name) === this.#lastWrite?.text;
-    if (isReplaced && newValue !== null) {
-      // Both have written at once, so this window has replaced the other one's list without having seen it.
-      this.set(withChangesOfOthers(this.get(), oldValue ?? '[]', newValue));
-      this.#lastWrite!.replaced = newValue;
-    } else if (!this.#isAheadOfStorage) {
-      this.#takeOver(await this.storage.forceGet(this.name));
-    }
+    this.#takeOver(await this.storage.forceGet(this.name));
     for (const listener of this.#followers ?? []) {
       listener();
     }
   }
 
   #takeOver(text: string | undefined): void {
+    if (this.#isAheadOfStorage) {
+      return;
+    }
     const known = JSON.stringify(this.get());
     const value = this.#read(text);
     if (JSON.stringify(value) !== known) {
@@ -442,7 +435,7 @@ export class Setting<T> {
     try {
       const text = this.#serializer.stringify(value);
       try {
-        this.#store(this.#textToStore(value, text));
+        this.storage.set(this.name, this.#withChangesOfOthers(value, text));
         this.#knownText = this.#entryShape ? text : undefined;
         this.#isAheadOfStorage = false;
       } catch (error) {
@@ -532,19 +525,21 @@ export class Setting<T> {
     return true;
   }
 
-  #store(text: string): void {
-    if (this.#followers) {
-      this.#lastWrite = {text, replaced: this.storage.latest(this.name) ?? null};
-    }
-    this.storage.set(this.name, text);
-  }
-
-  #textToStore(value: T, text: string): string {
+  #withChangesOfOthers(value: T, text: string): string {
     const known = this.#knownText;
-    const stored = known !== undefined && this.keepsEntriesOfOthers ? this.storage.latest(this.name) : undefined;
-    return known === undefined || stored === undefined || stored === known
-      ? text
-      : JSON.stringify(withChangesOfOthers(value, known, stored));
+    if (known === undefined || !this.keepsEntriesOfOthers || !Array.isArray(value)) {
+      return text;
+    }
+    const stored = this.storage.latest(this.name);
+    if (stored === undefined || stored === known) {
+      return text;
+    }
+    try {
+      const [before, others] = [known, stored].map(list => JSON.parse(list));
+      return Array.isArray(before) && Array.isArray(others) ? JSON.stringify(mergeLists(before, value, others)) : text;
+    } catch {
+      return text;
+    }
   }
 
   #read(text: string | undefined): T {
@@ -601,16 +596,6 @@ export class Setting<T> {
     if (loggable !== undefined) {
       this.#logSettingAccess(this.name, loggable as string | number | boolean);
     }
-  }
-}
-
-/** If these are lists, the value with what has changed between the two texts. */
-function withChangesOfOthers<T>(value: T, known: string, stored: string): T {
-  try {
-    const lists = [JSON.parse(known), value, JSON.parse(stored)];
-    return lists.every(Array.isArray) ? (mergeLists(lists[0], lists[1], lists[2]) as T) : value;
-  } catch {
-    return value;
   }
 }
 
