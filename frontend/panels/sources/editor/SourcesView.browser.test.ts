@@ -90,6 +90,8 @@ test.each([
   ['above and below its word', 'one\nt|wo\nthree', 'zero\none\nt|wo\n3, four'],
   ['just above its line', 'one\n|two', 'one\nzero\n|two'],
   ['from the cursor on', 'one|', 'one|\ntwo'],
+  ['around and in its line', 'one\nf(two|);\n3', 'zero\none\n\nlet x = f(two|);\nthree'],
+  ['wholly', `${'const a = 1;\n'.repeat(99)}|a();\nb();`, `${'let b = [2];\n'.repeat(99)}|c;\nd;`],
 ])('the cursor stays in its place when the text is changed elsewhere, %s', async (_, before, after) => {
   const file = project.add('https://a.test/app.js', before.replace('|', ''));
   const frame = await open(file);

@@ -30,6 +30,7 @@ import {
   lineMessages,
   setLineMessages,
 } from './lineMessages.ts';
+import {placeInNewText} from './placeInNewText.ts';
 import {readOnlyHint} from './readOnlyHint.ts';
 
 const UIStrings = {
@@ -269,10 +270,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     const {doc, selection} = this.textEditor.state;
     const {head} = before.selection.main;
     if (head && doc !== before.doc && selection.main.head === 0) {
-      // What is inserted right there goes behind the cursor, but not between it and the line that it begins.
-      const side = before.doc.lineAt(head).from === head ? 1 : -1;
-      const anchor = TextEdit.between(before.doc, doc).changes.mapPos(head, side);
-      this.textEditor.dispatch({selection: {anchor}});
+      this.textEditor.dispatch({selection: {anchor: placeInNewText(before.doc, doc, head)}});
     }
   }
 
