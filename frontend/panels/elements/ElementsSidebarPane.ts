@@ -1,12 +1,16 @@
 import type {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {isSuccessor} from '#panels/elements/tree/successors.ts';
 import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import type {ComputedStyleModel, CSSModelChange} from './ComputedStyleModel.ts';
+
+const startTag = (node: DOMNode): string =>
+  JSON.stringify([node.nodeName(), node.attributes().map(({name, value}) => [name, value])]);
 
 /** A sidebar that describes the selected node. It redraws at most every 100 ms, and not while it is hidden. */
 export class ElementsSidebarPane extends ThrottledWidget {
   readonly #model: ComputedStyleModel;
-  #shownTag = '';
+  #shownNode: DOMNode | null = null;
 
   constructor(model: ComputedStyleModel) {
     super(true);
@@ -26,11 +30,12 @@ export class ElementsSidebarPane extends ThrottledWidget {
    */
   protected staysShown(): boolean {
     const node = this.node();
-    const attributes = node?.attributes().map(({name, value}) => [name, value]);
-    const startTag = JSON.stringify([node?.nodeName(), attributes]);
-    const stays = node?.isRegistered() === false && startTag === this.#shownTag;
-    this.#shownTag = startTag;
-    return stays;
+    const shown = this.#shownNode;
+    if (node?.isRegistered() === false && shown && isSuccessor(node, shown) && startTag(node) === startTag(shown)) {
+      return true;
+    }
+    this.#shownNode = node;
+    return false;
   }
 
   cssModel(): CSSModel | null {

@@ -306,8 +306,10 @@ test('what is shown stays while the page makes the element anew, and a click rea
   await select('#t');
   await expect.poll(() => page.evaluate('t.getAttribute("style")')).toBe('/* top: 1px; */');
 
-  const other = model.nodeForId(await model.querySelector(gone.ownerDocument!.id, '#u'))!;
-  await page.evaluate('u.remove()');
+  // A neighbour that looks the same is another element.
+  await page.evaluate('u.outerHTML = t.outerHTML');
+  const other = model.nodeForId(await model.querySelector(gone.ownerDocument!.id, 'p + p'))!;
+  await page.evaluate('document.querySelector("p + p").remove()');
   await expect.poll(() => other.isRegistered()).toBe(false);
   Context.instance().setFlavor(DOMNode, other);
   await expect.poll(() => row('top')).toBeUndefined();

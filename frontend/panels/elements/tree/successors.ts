@@ -12,6 +12,15 @@ export function noteSuccessor(node: DOMNode, successor: DOMNode | undefined): vo
   }
 }
 
+/** Whether the page has made the node in the place of the earlier one, also in several steps, or they are the same. */
+export function isSuccessor(node: DOMNode, earlier: DOMNode): boolean {
+  let each: DOMNode | undefined = earlier;
+  while (each && each !== node) {
+    each = successors.get(each);
+  }
+  return each === node;
+}
+
 /**
  * Where the document has the node now, or what the page has made anew in its place, also together with an ancestor; null
  * if the page has only removed it. A neighbour that has moved up is no successor. After a reload, the path alone decides.

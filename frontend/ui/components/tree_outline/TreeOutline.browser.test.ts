@@ -123,6 +123,21 @@ describe('filtering', () => {
     await settle();
     expect(visible()).toBe(expected);
   });
+
+  it('marks one row, also if it lets none through', async () => {
+    await show({filter: filter({})});
+    await tree.expandNodeIds(['a']);
+    await settle();
+    for (const id of ['aa', 'b']) {
+      await userEvent.click(itemOf(id));
+      await settle();
+      expect(
+        items()
+          .filter(item => item.classList.contains('selected'))
+          .map(idOf),
+      ).toEqual([id]);
+    }
+  });
 });
 
 describe('keys', () => {

@@ -397,18 +397,15 @@ export class TreeOutline<T> extends HTMLElement {
    */
   #moveMark(item: HTMLLIElement): boolean {
     const before = this.#shadow.querySelector<HTMLLIElement>('li.selected');
-    const left = before && this.#itemToNode.get(before);
-    const {filter} = this.#data;
-    if (left && filter && filter(left.treeNodeData) !== 'SHOW' && !this.#isExpanded(left)) {
-      return false;
-    }
     before?.classList.remove('selected');
     item.classList.add('selected');
     for (const tabStop of this.#shadow.querySelectorAll<HTMLLIElement>('li[tabindex="0"]')) {
       tabStop.tabIndex = -1;
     }
     item.tabIndex = 0;
-    return true;
+    const left = before && this.#itemToNode.get(before);
+    const {filter} = this.#data;
+    return !left || !filter || filter(left.treeNodeData) === 'SHOW' || this.#isExpanded(left);
   }
 
   #toggle(node: TreeNode<T>): void {
