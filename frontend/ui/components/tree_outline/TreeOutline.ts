@@ -99,7 +99,7 @@ export class TreeOutline<T> extends HTMLElement {
     if (!this.#hasRendered) {
       this.#selectedId = data.tree[0]?.id ?? null;
     }
-    void this.#loadAndRender();
+    void this.#render();
   }
 
   connectedCallback(): void {
@@ -233,28 +233,7 @@ export class TreeOutline<T> extends HTMLElement {
     }
   }
 
-  /** Adds what is to be shown below the nodes and isn't loaded yet. */
-  #findMissing(nodes: ReadonlyArray<TreeNode<T>>, missing: Set<TreeNode<T>>): void {
-    for (const node of nodes) {
-      if (isExpandableNode(node) && this.#isExpanded(node)) {
-        this.#findMissing(this.#visibleChildren(node, missing), missing);
-      }
-    }
-  }
-
   // Drawing
-
-  /** New data of a tree that is shown are loaded first, so that its rows are drawn only once. */
-  async #loadAndRender(): Promise<void> {
-    const data = this.#data;
-    for (let isLoading = this.#hasRendered; isLoading && data === this.#data; ) {
-      const missing = new Set<TreeNode<T>>();
-      this.#findMissing(data.tree, missing);
-      const results = await Promise.allSettled([...missing].map(getNodeChildren));
-      isLoading = results.some(({status}) => status === 'fulfilled');
-    }
-    await this.#render();
-  }
 
   async #render(): Promise<void> {
     await RenderCoordinator.write(this.#renderLabel, () => this.#draw());
