@@ -240,7 +240,7 @@ export class TreeOutline<T> extends HTMLElement {
     const focused = this.#pendingFocusId === null ? null : this.#findItem(this.#pendingFocusId);
     if (focused) {
       this.#pendingFocusId = null;
-      await this.#selectItem(focused);
+      await this.#selectItem(focused, true);
     }
   }
 
@@ -357,13 +357,14 @@ export class TreeOutline<T> extends HTMLElement {
 
   // Selecting
 
-  async #selectItem(item: HTMLLIElement): Promise<void> {
+  /** A key or a click only moves the mark. */
+  async #selectItem(item: HTMLLIElement, draws = false): Promise<void> {
     const node = this.#itemToNode.get(item);
     if (node) {
       this.#selectedId = node.id;
       // At once, so that the next key counts from here, and the focus isn't taken back from where the user has gone.
       item.focus();
-      if (!this.#moveMark(item)) {
+      if (!this.#moveMark(item) || draws) {
         await this.#render();
       }
       this.dispatchEvent(new ItemSelectedEvent(node));
