@@ -1,11 +1,8 @@
 import type {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import {isSuccessor} from '#panels/elements/tree/successors.ts';
+import {isSuccessor, startTag} from '#panels/elements/tree/successors.ts';
 import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import type {ComputedStyleModel, CSSModelChange} from './ComputedStyleModel.ts';
-
-const startTag = (node: DOMNode): string =>
-  JSON.stringify([node.nodeName(), node.attributes().map(({name, value}) => [name, value])]);
 
 /** A sidebar that describes the selected node. It redraws at most every 100 ms, and not while it is hidden. */
 export class ElementsSidebarPane extends ThrottledWidget {

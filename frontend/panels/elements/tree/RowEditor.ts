@@ -9,7 +9,7 @@ import type {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 import {escapeAttributeValue, repairTypedQuotes} from './entities.ts';
 import {MAX_ATTRIBUTE_LENGTH, NodeMarkup} from './NodeMarkup.ts';
 import {canShowInlineText} from './shownNodes.ts';
-import {currentPath} from './successors.ts';
+import {currentPath, startTag} from './successors.ts';
 
 const UIStrings = {
   valueIsTooLargeToEdit: '<value is too large to edit>',
@@ -28,8 +28,6 @@ export interface EditHandle extends Controller {
 
 /** Gets the editor of the node to write to: the page may have made the node anew during the edit. */
 type Commit = (editor: RowEditor, newText: string, oldText: string, direction: string) => void;
-
-const attributesOf = (node: DOMNode): string => JSON.stringify(node.attributes().map(({name, value}) => [name, value]));
 
 /** Edits the node of one row in place. The `start` methods tell whether an edit is open afterwards. */
 export class RowEditor {
@@ -200,7 +198,7 @@ export class RowEditor {
     const model = this.#node.domModel();
     const path = currentPath(this.#node);
     const node = path && model.nodeForId(await model.pushNodeByPathToFrontend(path));
-    if (node && node.nodeName() === this.#node.nodeName() && attributesOf(node) === attributesOf(this.#node)) {
+    if (node && startTag(node) === startTag(this.#node)) {
       await node.getChildNodesPromise();
       const row = outline.findTreeElement(node);
       await (row?.node() === node && write(row.editor));

@@ -12,6 +12,10 @@ export function noteSuccessor(node: DOMNode, successor: DOMNode | undefined): vo
   }
 }
 
+/** Tells whether two nodes look the same, apart from what is in them. */
+export const startTag = (node: DOMNode): string =>
+  JSON.stringify([node.nodeName(), node.attributes().map(({name, value}) => [name, value])]);
+
 /** Whether the page has made the node in the place of the earlier one, also in several steps, or they are the same. */
 export function isSuccessor(node: DOMNode, earlier: DOMNode): boolean {
   let each: DOMNode | undefined = earlier;
