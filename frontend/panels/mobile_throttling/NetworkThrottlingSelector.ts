@@ -6,7 +6,6 @@ import {
   type NetworkConditions,
   NoThrottlingConditions,
   networkConditionsEqual,
-  titleOf,
 } from '#core/sdk/network/NetworkConditions.ts';
 import {ThrottlingPresets} from './ThrottlingPresets.ts';
 
@@ -29,6 +28,7 @@ export class NetworkThrottlingSelector {
   readonly #select: (index: number) => void;
   readonly #customNetworkConditionsSetting: Setting<NetworkConditions[]>;
   #options: ReadonlyArray<NetworkConditions | null> = [];
+  #profiles: readonly NetworkConditions[] | null = null;
 
   constructor(
     populate: (groups: NetworkThrottlingConditionsGroup[]) => Array<NetworkConditions | null>,
@@ -53,17 +53,31 @@ export class NetworkThrottlingSelector {
   }
 
   populateOptions(): void {
+    const before = this.#profiles;
     const profiles = this.#customNetworkConditionsSetting.get();
-    const known = this.#options;
+    this.#profiles = profiles;
     this.#options = this.#populate([
       {title: i18nString(UIStrings.disabled), items: [NoThrottlingConditions]},
       {title: i18nString(UIStrings.presets), items: ThrottlingPresets.networkPresets},
       {title: i18nString(UIStrings.custom), items: profiles},
     ]);
     if (!this.networkConditionsChanged()) {
-      // The active conditions were removed from the list, or edited in another window.
-      this.optionSelected(findEdited(known, profiles) ?? NoThrottlingConditions);
+      this.#replaceActive(before, profiles);
     }
+  }
+
+  /** The list no longer has the active conditions. */
+  #replaceActive(before: readonly NetworkConditions[] | null, profiles: readonly NetworkConditions[]): void {
+    const active = MultitargetNetworkManager.instance().networkConditions();
+    const index = before?.findIndex(profile => networkConditionsEqual(profile, active)) ?? -1;
+    if (before && index === -1) {
+      // Another window has just made and chosen them. They come into this list with its next change.
+      return;
+    }
+    // If another window has edited them, what is new stands in their place.
+    const next = profiles[index];
+    const isEdited = next && !before?.some(profile => networkConditionsEqual(profile, next));
+    this.optionSelected(isEdited ? next : NoThrottlingConditions);
   }
 
   /** Returns whether the active conditions are in the list. */
@@ -75,20 +89,4 @@ export class NetworkThrottlingSelector {
     }
     return index !== -1;
   }
-}
-
-/** The profile that the active one has become: it is new in the list, and has kept its title or all of its values. */
-function findEdited(
-  known: ReadonlyArray<NetworkConditions | null>,
-  profiles: readonly NetworkConditions[],
-): NetworkConditions | undefined {
-  const active = MultitargetNetworkManager.instance().networkConditions();
-  const isKnown = (profile: NetworkConditions) => known.some(other => other && networkConditionsEqual(other, profile));
-  const title = titleOf(active);
-  return isKnown(active)
-    ? profiles.find(
-        profile =>
-          !isKnown(profile) && (titleOf(profile) === title || networkConditionsEqual({...profile, title}, active)),
-      )
-    : undefined;
 }

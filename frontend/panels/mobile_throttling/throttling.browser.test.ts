@@ -73,6 +73,17 @@ it('keeps the network select and the conditions in step, and remembers them', ()
   const plane = {...train, title: 'Plane'};
   moduleSetting('custom-network-conditions').set([train, plane]);
   choose(select, 'Train');
+
+  // As another window edits them: once its list comes first, and once its choice.
+  const bus = {...train, title: 'Bus', latency: 500};
+  moduleSetting('custom-network-conditions').set([bus, plane]);
+  expect([chosen(select), network.networkConditions()]).toEqual(['Bus', bus]);
+  const tram = {...train, title: 'Tram', latency: 300};
+  network.setNetworkConditions(tram);
+  moduleSetting('custom-network-conditions').set([{...bus, latency: 400}, plane]);
+  moduleSetting('custom-network-conditions').set([tram, plane]);
+  expect([chosen(select), network.networkConditions()]).toEqual(['Tram', tram]);
+
   moduleSetting('custom-network-conditions').set([plane]);
   expect(chosen(select)).toBe('No throttling');
   expect(network.networkConditions()).toBe(NoThrottlingConditions);

@@ -81,13 +81,15 @@ export class KeybindsSettingsTab extends VBox implements ListDelegate<Item>, Sho
     }
   }
 
-  /** While a shortcut is typed, the rows wait. */
+  /** Another window has changed some shortcuts. Only their rows are replaced, so that the list doesn't move. */
   #refreshRows(): void {
-    const hadFocus = this.#list.element.hasFocus();
-    if (!this.#editingItem) {
-      this.#list.refreshAllItems();
-      if (hadFocus) {
-        this.focus();
+    for (const [index, item] of [...this.#items].entries()) {
+      if (typeof item !== 'string' && item !== this.#editingItem) {
+        const row = new ShortcutListItem(item, this).element;
+        const shown = this.#list.elementAtIndex(index).firstElementChild;
+        if (shown?.textContent !== row.textContent) {
+          shown?.replaceWith(row);
+        }
       }
     }
   }
@@ -197,11 +199,12 @@ export class KeybindsSettingsTab extends VBox implements ListDelegate<Item>, Sho
 
   /** Drops what was not confirmed. The focus stays where it is, since this also happens while the screen closes. */
   #endEditing(): void {
-    if (this.#editingItem) {
+    const action = this.#editingItem;
+    if (action) {
       markBeingEdited(this.#list.element, false);
       this.#editingItem = null;
       this.#editingRow = null;
-      this.#list.refreshAllItems();
+      this.#list.refreshItem(action);
     }
   }
 }
