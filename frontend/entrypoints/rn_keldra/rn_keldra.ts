@@ -79,7 +79,11 @@ function offerFeedback(link: string): void {
 // because its log may be nowhere else.
 addEventListener('pageshow', ({persisted}) => {
   if (persisted && isWelcomePage() && Runtime.queryParam('ws')) {
-    location.reload();
+    // Without a server it stays, too, instead of giving way to the browser's own error page.
+    void fetch(location.href).then(
+      () => location.reload(),
+      () => {},
+    );
   }
 });
 startMetrics();
