@@ -226,11 +226,14 @@ test('of a double click on a list that a timer draws anew under the mouse, only 
 });
 
 test.each([
-  ['closes', 'list.remove()'],
-  ['is drawn anew with the item selected', 'draw("selected")'],
-])('an item that takes effect at the press is replayed, even if its list %s before the release', async (_, react) => {
-  const {page} = await attachToPage({
-    'index.html': `
+  ['closes', 'list.remove()', 30],
+  ['is drawn anew with the item selected', 'draw("selected")', 30],
+  ['is drawn as it was', 'draw("")', 0],
+])(
+  'an item that takes effect at the press is replayed, even if its list %s before the release',
+  async (_, react, delay) => {
+    const {page} = await attachToPage({
+      'index.html': `
     <ul id="list"></ul>
     <script>
       const draw = name => {
@@ -239,19 +242,20 @@ test.each([
       draw('');
       list.onmousedown = () => {
         document.title += 'chosen';
-        setTimeout(() => ${react}, 20);
+        setTimeout(() => ${react}, ${delay});
       };
     </script>`,
-  });
-  const {session, flows} = await startRecording();
-  const place = {...(await placeOf(page, 'document.querySelector("b")')), button: 'left', clickCount: 1};
-  await page.send('Input.dispatchMouseEvent', {...place, type: 'mousePressed'});
-  await page.evaluate('new Promise(resolve => setTimeout(resolve, 50))');
-  await page.send('Input.dispatchMouseEvent', {...place, type: 'mouseReleased'});
-  await session.stop();
-  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
-  expect(await page.evaluate('document.title')).toBe('chosen');
-});
+    });
+    const {session, flows} = await startRecording();
+    const place = {...(await placeOf(page, 'document.querySelector("b")')), button: 'left', clickCount: 1};
+    await page.send('Input.dispatchMouseEvent', {...place, type: 'mousePressed'});
+    await page.evaluate('new Promise(resolve => setTimeout(resolve, 50))');
+    await page.send('Input.dispatchMouseEvent', {...place, type: 'mouseReleased'});
+    await session.stop();
+    expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+    expect(await page.evaluate('document.title')).toBe('chosen');
+  },
+);
 
 test('a number that is typed and taken back, and clicks on the arrows of its field, reach the page as often as the user made them', async () => {
   const {page} = await attachToPage({

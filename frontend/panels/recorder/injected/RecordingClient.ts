@@ -11,6 +11,8 @@ declare const addStep: (message: string) => void;
 declare const stopShortcut: (keyCount: string) => void;
 
 const LONG_PRESS = 350;
+/** Within this time, pages draw what a press has changed, also if they ask a server on the same machine for it. */
+const PRESS_EFFECT = 20;
 /** The key code of keys that an input method handles. */
 const INPUT_METHOD = 229;
 
@@ -80,7 +82,7 @@ export class RecordingClient {
     pointerType: string;
     offsetX: number;
     offsetY: number;
-    /** Whether it was still there once the page had handled the press. */
+    /** Whether it was still there a moment later. What has gone by then has most likely gone by the press. */
     outlastsPress?: boolean;
   };
   /** What the press on a number field's arrow has changed. It is a step only if no click follows, which does it again. */
@@ -103,9 +105,7 @@ export class RecordingClient {
       const {pointerType} = event;
       const pressed = {element, box, path: event.composedPath(), pointerType, ...offsetWithin(element, event)};
       this.#pressed = pressed;
-      const look = () => Object.assign(pressed, {outlastsPress: element.isConnected});
-      // Comes before the timers of the page.
-      void scheduler.postTask(look, {priority: 'user-blocking'});
+      setTimeout(() => Object.assign(pressed, {outlastsPress: element.isConnected}), PRESS_EFFECT);
     },
     pointerup: (event: PointerEvent) => {
       // The page gets no click if a timer has drawn it anew in between, as in a list that changes every second.
