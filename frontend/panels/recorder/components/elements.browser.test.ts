@@ -187,6 +187,16 @@ it('copies in the format that was chosen last, also that of an extension', async
   view.remove();
 });
 
+it('passes the focus on to the next step when one is removed', async () => {
+  const view = await showRecording();
+  const [, entry, next] = view.renderRoot.querySelectorAll('rorezuvu-step-view');
+  const removed = new Promise(resolve => entry.addEventListener('removestep', resolve, {once: true}));
+  rightClick(entry.shadowRoot!.querySelector('.summary')!).choose('Remove step');
+  await removed;
+  expect(document.activeElement!.shadowRoot!.activeElement).toBe(next);
+  view.remove();
+});
+
 it('shows the code of the selected step, also after an update, and why there is none', async () => {
   const plugin = {getName: () => 'Cypher', getMediaType: () => '', stringify: () => Promise.reject(new Error('Gone'))};
   const change = {extensionConverters: [new ExtensionConverter(0, plugin as never)]};
