@@ -314,3 +314,22 @@ test('what is shown stays while the page makes the element anew, and a click rea
   Context.instance().setFlavor(DOMNode, other);
   await expect.poll(() => row('top')).toBeUndefined();
 });
+
+test('typing that begins right after the page has made the element anew is not cut off by its new rules', async () => {
+  const {page, pane, row} = await openStylePanes('p {top: 1px}', '<p id="t">text</p>');
+  const gone = pane.node()!;
+  const model = gone.domModel();
+  await page.evaluate('t.outerHTML = t.outerHTML');
+  await expect.poll(() => gone.isRegistered()).toBe(false);
+  // As the tree does.
+  const successor = model.nodeForId(await model.querySelector(gone.ownerDocument!.id, '#t'))!;
+  noteSuccessor(gone, successor);
+  Context.instance().setFlavor(DOMNode, successor);
+  row('top').startEditingValue();
+  await userEvent.keyboard('2');
+  // Longer than the pane needs to fetch the rules.
+  await new Promise(resolve => setTimeout(resolve, 300));
+  await userEvent.keyboard('3px{Enter}{Escape}');
+  await expect.poll(() => page.evaluate('getComputedStyle(t).top')).toBe('23px');
+  await expect.poll(() => row('top').node()).toBe(successor);
+});

@@ -294,8 +294,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     const rule = this.#sections()
       .find(({element}) => element.contains(field))
       ?.style().parentRule;
-    if (isNodeGone && (field?.closest('.style-properties') || rule?.header())) {
-      // The page has reloaded or made the element anew, and not the user selected another one. So typing goes on.
+    if (isNodeGone && (!this.#isEditingStyle || field?.closest('.style-properties') || rule?.header())) {
+      // The page has reloaded or made the element anew, and not the user selected another one. So typing goes on, also if it
+      // begins before the new sections are there.
       this.rebuildWhenIdle();
       return;
     }
