@@ -86,9 +86,13 @@ export class KeybindsSettingsTab extends VBox implements ListDelegate<Item>, Sho
     for (const [index, item] of [...this.#items].entries()) {
       if (typeof item !== 'string' && item !== this.#editingItem) {
         const row = new ShortcutListItem(item, this).element;
-        const shown = this.#list.elementAtIndex(index).firstElementChild;
-        if (shown?.textContent !== row.textContent) {
-          shown?.replaceWith(row);
+        const element = this.#list.elementAtIndex(index) as HTMLElement;
+        if (element.textContent !== row.textContent) {
+          const hadFocus = element.hasFocus();
+          element.replaceChildren(row);
+          if (hadFocus) {
+            element.focus();
+          }
         }
       }
     }

@@ -244,6 +244,8 @@ describe('bindings', () => {
     const registry = createRegistry();
     const [binding] = registry.shortcutsForAction('print');
     registry.removeShortcut(binding);
+    // As another window that still lists it.
+    registry.removeShortcut(binding);
     expect(titles('print')).toEqual([]);
     expect(registry.actionsForDescriptors(descriptors('Ctrl+P'))).toEqual([]);
     expect(registry.actionHasDefaultShortcut('print')).toBe(true);

@@ -244,7 +244,10 @@ export class ShortcutRegistry {
   /** A binding that came with its action is not deleted but suppressed. */
   removeShortcut(shortcut: KeyboardShortcut): void {
     if (shortcut.type === Type.DEFAULT_SHORTCUT || shortcut.type === Type.KEYBIND_SET_SHORTCUT) {
-      this.addShortcutToSetting(shortcut.changeType(Type.DISABLED_DEFAULT));
+      // Another window may have suppressed it meanwhile.
+      if (!this.isDisabledDefault(shortcut.descriptors, shortcut.action)) {
+        this.addShortcutToSetting(shortcut.changeType(Type.DISABLED_DEFAULT));
+      }
     } else {
       this.removeShortcutFromSetting(shortcut);
     }
