@@ -8,6 +8,7 @@ import '#ui/components/buttons/Button.ts';
 import {textInputStyles} from '#ui/components/input/inputStyles.ts';
 import '#ui/components/menus/SelectMenu.ts';
 import type {SelectMenuItemSelectedEvent} from '#ui/components/menus/SelectMenu.ts';
+import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
 import '#ui/components/text_editor/TextEditor.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import '#ui/legacy/layout/SplitWidget.ts';
@@ -533,11 +534,24 @@ export class RecordingView extends RecorderElement {
         this.#select(step ?? section?.causingStep ?? null);
       }}
       @mouseover=${onMouseMove}
+      @removestep=${this.#onRemove}
       @copystep=${(event: CopyStepEvent) => {
         event.stopPropagation();
         void this.#copy(event.step);
       }}></rorezuvu-step-view>`;
   }
+
+  /** If the removed entry has the focus, the one that comes to stand in its place takes it over. */
+  readonly #onRemove = async ({currentTarget}: Event): Promise<void> => {
+    const entry = currentTarget as StepView;
+    const entries = () => [...this.renderRoot.querySelectorAll('rorezuvu-step-view')];
+    const index = entries().indexOf(entry);
+    if (entry.hasFocus()) {
+      await RenderCoordinator.done({waitForWork: true});
+      const next = entries()[index] ?? entries().at(-1);
+      next?.shadowRoot?.querySelector<HTMLElement>('.action')?.focus();
+    }
+  };
 
   #renderFooter({recordingTogglingInProgress}: RecordingViewData): TemplateResult {
     const label = i18nString(recordingTogglingInProgress ? UIStrings.recordingIsBeingStopped : UIStrings.endRecording);

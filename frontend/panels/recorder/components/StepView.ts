@@ -328,8 +328,6 @@ export class StepView extends HTMLElement {
         if (!stepOrCause) {
           throw new Error('Expected step.');
         }
-        // This row goes, and with it the focus.
-        this.nextElementSibling?.shadowRoot?.querySelector<HTMLElement>('.action')?.focus();
         this.dispatchEvent(new RemoveStep(stepOrCause));
         break;
       case 'add-breakpoint':

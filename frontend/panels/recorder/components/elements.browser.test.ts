@@ -20,6 +20,7 @@ import {RecordingListView} from './RecordingListView.ts';
 import {RecordingView, type RecordingViewData} from './RecordingView.ts';
 import {ReplaySection, type StartReplayEvent} from './ReplaySection.ts';
 import type {SelectButton} from './SelectButton.ts';
+import type {StepView} from './StepView.ts';
 
 let settings: RecorderSettings;
 
@@ -187,13 +188,19 @@ it('copies in the format that was chosen last, also that of an extension', async
   view.remove();
 });
 
-it('passes the focus on to the next step when one is removed', async () => {
-  const view = await showRecording();
-  const [, entry, next] = view.renderRoot.querySelectorAll('rorezuvu-step-view');
-  const removed = new Promise(resolve => entry.addEventListener('removestep', resolve, {once: true}));
-  rightClick(entry.shadowRoot!.querySelector('.summary')!).choose('Remove step');
-  await removed;
-  expect(document.activeElement!.shadowRoot!.activeElement).toBe(next);
+it('passes the focus on when the row that has it is removed, also if it heads a section', async () => {
+  const [navigate, click, keyUp] = steps;
+  const change = (steps: Step[]) => ({recording: {title: 'Buy', steps}, sections: buildSections(steps)});
+  const view = await showRecording(change([navigate, click, structuredClone(navigate), keyUp]));
+  const entries = () => [...view.renderRoot.querySelectorAll('rorezuvu-step-view')];
+  view.addEventListener('removestep', () => {
+    view.data = viewData(change([navigate, click, keyUp]));
+  });
+  const heading = entries()[2].shadowRoot!;
+  heading.querySelector<HTMLElement>('.action')!.focus();
+  rightClick(heading.querySelector('.summary')!).choose('Remove step');
+  const focused = () => (document.activeElement!.shadowRoot?.activeElement as StepView | null)?.step;
+  await expect.poll(focused).toBe(keyUp);
   view.remove();
 });
 
