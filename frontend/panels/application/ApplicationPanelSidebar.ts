@@ -1,3 +1,4 @@
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
@@ -204,15 +205,15 @@ export class ApplicationPanelSidebar extends VBox {
 
   #frameNavigated({data: frame}: {data: ResourceTreeFrame}): void {
     if (frame.isOutermostFrame()) {
-      this.#showPage(this.#target);
+      this.#showPage(this.#target, ParsedURL.fromString(frame.url)?.securityOrigin());
     }
     this.#cookies.addCookieDocument(frame);
   }
 
   /** Another document, in the same or in another target: nothing of the page before is listed any longer. */
-  #showPage(target: Target | null): void {
+  #showPage(target: Target | null, keptOrigin?: string): void {
     this.#target = target;
-    this.#cookies.reset();
+    this.#cookies.reset(keptOrigin);
     this.#interestGroups.clearEvents();
   }
 }

@@ -75,10 +75,13 @@ export class CookieListTreeElement extends SidebarCategoryTreeElement {
     }
   }
 
-  reset(): void {
-    for (const element of this.#elements.values()) {
-      element.remove();
+  /** The entry of the given origin stays, and with it what is being edited there. */
+  reset(keptOrigin?: string): void {
+    for (const [origin, element] of this.#elements) {
+      if (origin !== keptOrigin) {
+        element.remove();
+        this.#elements.delete(origin);
+      }
     }
-    this.#elements.clear();
   }
 }

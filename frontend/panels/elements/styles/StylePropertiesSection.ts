@@ -177,6 +177,11 @@ export class StylePropertiesSection {
       : styleTitle(style);
   }
 
+  /** Whether the page still has the sheet that the selector is written to. */
+  hasSheet(): boolean {
+    return Boolean(this.style().parentRule?.header());
+  }
+
   /** Whether the section's rule is still being added. */
   isBlank(): boolean {
     return false;

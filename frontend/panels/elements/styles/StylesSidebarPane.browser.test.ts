@@ -315,21 +315,36 @@ test('what is shown stays while the page makes the element anew, and a click rea
   await expect.poll(() => row('top')).toBeUndefined();
 });
 
-test('typing that begins right after the page has made the element anew is not cut off by its new rules', async () => {
-  const {page, pane, row} = await openStylePanes('p {top: 1px}', '<p id="t">text</p>');
-  const gone = pane.node()!;
-  const model = gone.domModel();
-  await page.evaluate('t.outerHTML = t.outerHTML');
-  await expect.poll(() => gone.isRegistered()).toBe(false);
-  // As the tree does.
-  const successor = model.nodeForId(await model.querySelector(gone.ownerDocument!.id, '#t'))!;
-  noteSuccessor(gone, successor);
-  Context.instance().setFlavor(DOMNode, successor);
+test('typing around the moment in which the page makes the element anew is not cut off by its new rules', async () => {
+  const {page, pane, row, section, expectEditing} = await openStylePanes('p {top: 1px}', '<p id="t">text</p>');
+  /** Completes before the tree selects the new element, which the returned function does. */
+  const makeAnew = async () => {
+    const gone = pane.node()!;
+    const model = gone.domModel();
+    await page.evaluate('t.outerHTML = t.outerHTML');
+    await expect.poll(() => gone.isRegistered()).toBe(false);
+    const successor = model.nodeForId(await model.querySelector(gone.ownerDocument!.id, '#t'))!;
+    noteSuccessor(gone, successor);
+    return () => Context.instance().setFlavor(DOMNode, successor);
+  };
+  // Longer than the pane needs to fetch the rules.
+  const wait = () => new Promise(resolve => setTimeout(resolve, 300));
+
+  (await makeAnew())();
   row('top').startEditingValue();
   await userEvent.keyboard('2');
-  // Longer than the pane needs to fetch the rules.
-  await new Promise(resolve => setTimeout(resolve, 300));
+  await wait();
   await userEvent.keyboard('3px{Enter}{Escape}');
   await expect.poll(() => page.evaluate('getComputedStyle(t).top')).toBe('23px');
-  await expect.poll(() => row('top').node()).toBe(successor);
+  await expect.poll(() => row('top').node()).toBe(pane.node());
+
+  const select = await makeAnew();
+  section('p').element.querySelector<HTMLElement>('.new-rule-toolbar')!.click();
+  await expectEditing('p#t');
+  await userEvent.keyboard('p');
+  select();
+  await wait();
+  await userEvent.keyboard(', b{Tab}left{Tab}5px{Enter}{Escape}');
+  await expect.poll(() => page.evaluate('getComputedStyle(t).left')).toBe('5px');
+  expect(await page.evaluate('t.getAttribute("style")')).toBe(null);
 });

@@ -291,10 +291,8 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.hideAllPopovers();
     const field = this.#isEditingStyle && this.sectionList.hasFocus() ? deepActiveElement(document) : null;
     const isNodeGone = this.#context?.matchedStyles.node().isRegistered() === false;
-    const rule = this.#sections()
-      .find(({element}) => element.contains(field))
-      ?.style().parentRule;
-    if (isNodeGone && (!this.#isEditingStyle || field?.closest('.style-properties') || rule?.header())) {
+    const section = this.#sections().find(({element}) => element.contains(field));
+    if (isNodeGone && (!this.#isEditingStyle || field?.closest('.style-properties') || section?.hasSheet())) {
       // The page has reloaded or made the element anew, and not the user selected another one. So typing goes on, also if it
       // begins before the new sections are there.
       this.rebuildWhenIdle();

@@ -53,6 +53,10 @@ export class BlankStylePropertiesSection extends StylePropertiesSection {
     return this.#isBlank;
   }
 
+  override hasSheet(): boolean {
+    return this.#header.cssModel().styleSheetHeaderForId(this.#header.id) !== null;
+  }
+
   protected override ruleForAncestors(): CSSStyleRule | null {
     return this.#neighbour ?? super.ruleForAncestors();
   }
