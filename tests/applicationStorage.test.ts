@@ -82,6 +82,18 @@ test('cookies are edited, created and cleared, and survive a refused rename', as
   await inPage('document.cookie').toBe('user=100%');
   await page.locator('.cookie-preview-value', {hasText: '100%'}).waitFor();
 
+  // What is being typed outlives a reload.
+  await row('user').locator('.value-column').dblclick();
+  await page.keyboard.type('typed');
+  await site.evaluate('void setTimeout(() => location.reload())');
+  // Longer than the table needs to follow.
+  await page.waitForTimeout(500);
+  await page.keyboard.type(' on');
+  await page.keyboard.press('Enter');
+  await inPage('document.cookie').toBe('user=typed on');
+  await edit(row('user').locator('.value-column'), '100%', 'Enter');
+  await page.keyboard.press('Escape');
+
   // The prefix requires the attribute Secure.
   await edit(row('user').locator('.name-column'), '__Secure-user');
   await sees('A name with the prefix “__Secure-” requires the attribute Secure.');

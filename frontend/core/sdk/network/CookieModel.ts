@@ -210,9 +210,11 @@ export class CookieModel extends SDKModel<EventTypes> {
       }
     };
     const resourceTreeModel = this.target().model(ResourceTreeModel);
-    const unreachableUrl = resourceTreeModel?.mainFrame?.unreachableUrl();
-    if (unreachableUrl) {
-      add(unreachableUrl, unreachableUrl);
+    const {mainFrame} = resourceTreeModel ?? {};
+    const url = mainFrame?.unreachableUrl() || mainFrame?.url;
+    if (url) {
+      // Right after a navigation, the document is no resource yet.
+      add(url, url);
     }
     resourceTreeModel?.forAllResources(resource => {
       add(resource.documentURL, resource.url);
