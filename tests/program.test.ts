@@ -301,7 +301,14 @@ test('an object with a million fields keeps no other app waiting, neither when i
   JSON.parse(fields);
   const parsing = Date.now() - start;
 
-  const steady = setInterval(() => other.log(Date.now()), 10);
+  let lastTime = Date.now();
+  let ownPause = 0;
+  const steady = setInterval(() => {
+    const time = Date.now();
+    ownPause = Math.max(ownPause, time - lastTime);
+    lastTime = time;
+    other.log(time);
+  }, 10);
   app.send(`{"type":"console.entry","payload":{"arguments":[{"fields":${fields},"id":12345678901234567890}]}}`);
   app.log('next');
   const [{params}, next] = await inspector.next(2);
@@ -321,7 +328,8 @@ test('an object with a million fields keeps no other app waiting, neither when i
   expect(String(answer.subarray(-200))).toMatch(
     /"name":"field999999","value":\{"type":"number","value":999999,.*}]}}$/,
   );
-  expect(Math.max(...delays)).toBeLessThan(parsing / 3);
+  // Most of the delay is that of the test itself, which is busy while it sends the large message.
+  expect(Math.max(...delays) - ownPause).toBeLessThan(parsing / 3);
 });
 
 test('after a long log, a restarted app has its own requests, and everything comes in order', async () => {
