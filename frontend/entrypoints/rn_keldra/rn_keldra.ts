@@ -79,7 +79,7 @@ function offerFeedback(link: string): void {
 // because its log may be nowhere else.
 addEventListener('pageshow', ({persisted}) => {
   if (persisted && isWelcomePage() && Runtime.queryParam('ws')) {
-    // Without a server it stays, too, instead of giving way to the browser's own error page.
+    // While the server is stopped, a reload would only bring the browser's error page.
     void fetch(location.href).then(
       () => location.reload(),
       () => {},

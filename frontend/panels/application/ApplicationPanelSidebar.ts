@@ -205,7 +205,7 @@ export class ApplicationPanelSidebar extends VBox {
 
   #frameNavigated({data: frame}: {data: ResourceTreeFrame}): void {
     if (frame.isOutermostFrame()) {
-      this.#showPage(this.#target, ParsedURL.fromString(frame.url)?.securityOrigin());
+      this.#showPage(this.#target, ParsedURL.extractOrigin(frame.url));
     }
     this.#cookies.addCookieDocument(frame);
   }
