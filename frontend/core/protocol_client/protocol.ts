@@ -8722,7 +8722,8 @@ export namespace Debugger {
     | 'other'
     | 'promiseRejection'
     | 'XHR'
-    | 'step';
+    | 'step'
+    | 'Break on start';
   export interface PausedEvent {
     callFrames: CallFrame[];
     reason: PausedEventReason;
