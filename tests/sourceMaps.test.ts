@@ -33,6 +33,16 @@ test('a stack in the Console links to authored lines, and folds the frames of th
   expect(problems).toEqual([]);
 });
 
+test('a stack that Node has mapped to authored lines itself links to them', async () => {
+  const node = await workbench.startNode(await bundle(shopSources), {waits: false, args: ['--enable-source-maps']});
+  const {page, problems} = await workbench.open('js_app', node, {panel: 'console'});
+  await expect.poll(() => node.evaluate('typeof checkOut')).toBe('function');
+  await node.evaluate("try { checkOut([{name: 'debt', net: -1}]); } catch (error) { console.log(error.stack); }");
+  await page.locator('.formatted-stack-frame').getByText('shop.ts:11:').click();
+  await page.getByText('Line 11, column').waitFor();
+  expect(problems).toEqual([]);
+});
+
 test('a copy of the Console names authored lines and has the elements of the page, also for rows out of view', async () => {
   const target = await workbench.openSite({
     'index.html': '<b id="total">12</b><script src="bundle.js"></script>',
