@@ -33,8 +33,23 @@ test('a stack in the Console links to authored lines, and folds the frames of th
   expect(problems).toEqual([]);
 });
 
-test('a stack that Node has mapped to authored lines itself links to them', async () => {
-  const node = await workbench.startNode(await bundle(shopSources), {waits: false, args: ['--enable-source-maps']});
+const lines = `${'\n'.repeat(10)}checkOut = () => { throw new Error('no price'); };\n\n`;
+// The first column belongs to line 11, column 1000 to line 13.
+const map = {version: 3, sources: ['shop.ts'], sourcesContent: [lines], names: [], mappings: 'AAUA,w+BAEA'};
+const compiled = `${lines.trim()}\n//# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
+const compiledOnLoad = {
+  'main.js': `const {Module} = require('node:module');
+Module._extensions['.ts'] = (module, file) => module._compile(${JSON.stringify(compiled)}, file);
+require('./shop.ts');
+setInterval(() => {}, 1000);`,
+  'shop.ts': lines,
+};
+
+test.each([
+  ['before', await bundle(shopSources)],
+  ['as Node loads it', compiledOnLoad],
+])('a stack in which Node names authored lines links to them, if the code was compiled %s', async (_when, program) => {
+  const node = await workbench.startNode(program, {waits: false, args: ['--enable-source-maps']});
   const {page, problems} = await workbench.open('js_app', node, {panel: 'console'});
   await expect.poll(() => node.evaluate('typeof checkOut')).toBe('function');
   await node.evaluate("try { checkOut([{name: 'debt', net: -1}]); } catch (error) { console.log(error.stack); }");
