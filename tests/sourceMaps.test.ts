@@ -33,6 +33,31 @@ test('a stack in the Console links to authored lines, and folds the frames of th
   expect(problems).toEqual([]);
 });
 
+const lines = `${'\n'.repeat(10)}checkOut = () => { throw new Error('no price'); };\n\n`;
+// The first column belongs to line 11, column 1000 to line 13.
+const map = {version: 3, sources: ['shop.ts'], sourcesContent: [lines], names: [], mappings: 'AAUA,w+BAEA'};
+const compiled = `${lines.trim()}\n//# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
+const compiledOnLoad = {
+  'main.js': `const {Module} = require('node:module');
+Module._extensions['.ts'] = (module, file) => module._compile(${JSON.stringify(compiled)}, file);
+require('./shop.ts');
+setInterval(() => {}, 1000);`,
+  'shop.ts': lines,
+};
+
+test.each([
+  ['before', await bundle(shopSources)],
+  ['as Node loads it', compiledOnLoad],
+])('a stack in which Node names authored lines links to them, if the code was compiled %s', async (_when, program) => {
+  const node = await workbench.startNode(program, {waits: false, args: ['--enable-source-maps']});
+  const {page, problems} = await workbench.open('js_app', node, {panel: 'console'});
+  await expect.poll(() => node.evaluate('typeof checkOut')).toBe('function');
+  await node.evaluate("try { checkOut([{name: 'debt', net: -1}]); } catch (error) { console.log(error.stack); }");
+  await page.locator('.formatted-stack-frame').getByText('shop.ts:11:').click();
+  await page.getByText('Line 11, column').waitFor();
+  expect(problems).toEqual([]);
+});
+
 test('a copy of the Console names authored lines and has the elements of the page, also for rows out of view', async () => {
   const target = await workbench.openSite({
     'index.html': '<b id="total">12</b><script src="bundle.js"></script>',

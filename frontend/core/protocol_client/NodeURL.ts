@@ -10,9 +10,8 @@ export function patch(message: object): void {
 }
 
 function patchMembers(object: Record<string, unknown>, path: string): void {
-  const {url} = object;
-  if (typeof url === 'string' && isPlatformPath(url, isWin())) {
-    object.url = ParsedURL.rawPathToUrlString(url);
+  if (typeof object.url === 'string') {
+    object.url = urlOfPath(object.url);
   }
   for (const [name, value] of Object.entries(object)) {
     const memberPath = `${path}.${name}`;
@@ -20,6 +19,11 @@ function patchMembers(object: Record<string, unknown>, path: string): void {
       patchMembers(value as Record<string, unknown>, memberPath);
     }
   }
+}
+
+/** The URL of a file that Node names by its path. Other texts stay as they are. */
+export function urlOfPath(text: string): string {
+  return isPlatformPath(text, isWin()) ? ParsedURL.rawPathToUrlString(text) : text;
 }
 
 export function isPlatformPath(path: string, isWindows: boolean): boolean {

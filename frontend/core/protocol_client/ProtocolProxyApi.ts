@@ -63,6 +63,7 @@ export interface ProtocolApi {
   DigitalCredentials: DigitalCredentialsApi;
   FindInPage: FindInPageApi;
   NodeRuntime: NodeRuntimeApi;
+  NodeWorker: NodeWorkerApi;
   ReactNativeApplication: ReactNativeApplicationApi;
 }
 
@@ -109,6 +110,7 @@ export interface ProtocolDispatchers {
   Profiler: ProfilerDispatcher;
   Runtime: RuntimeDispatcher;
   NodeRuntime: NodeRuntimeDispatcher;
+  NodeWorker: NodeWorkerDispatcher;
   ReactNativeApplication: ReactNativeApplicationDispatcher;
 }
 
@@ -2183,6 +2185,21 @@ export interface NodeRuntimeApi {
 export interface NodeRuntimeDispatcher {
   waitingForDebugger?(): void;
   waitingForDisconnect?(): void;
+}
+
+export interface NodeWorkerApi {
+  invoke_enable(params: Protocol.NodeWorker.EnableRequest): Promise<Protocol.NodeWorker.EnableResponse>;
+  invoke_sendMessageToWorker(
+    params: Protocol.NodeWorker.SendMessageToWorkerRequest,
+  ): Promise<Protocol.NodeWorker.SendMessageToWorkerResponse>;
+  invoke_detach(params: Protocol.NodeWorker.DetachRequest): Promise<Protocol.NodeWorker.DetachResponse>;
+}
+
+/** A dispatcher offers what it wants to hear; other events pass it by. */
+export interface NodeWorkerDispatcher {
+  attachedToWorker?(params: Protocol.NodeWorker.AttachedToWorkerEvent): void;
+  detachedFromWorker?(params: Protocol.NodeWorker.DetachedFromWorkerEvent): void;
+  receivedMessageFromWorker?(params: Protocol.NodeWorker.ReceivedMessageFromWorkerEvent): void;
 }
 
 export interface ReactNativeApplicationApi {

@@ -8722,7 +8722,8 @@ export namespace Debugger {
     | 'other'
     | 'promiseRejection'
     | 'XHR'
-    | 'step';
+    | 'step'
+    | 'Break on start';
   export interface PausedEvent {
     callFrames: CallFrame[];
     reason: PausedEventReason;
@@ -9394,6 +9395,34 @@ export namespace NodeRuntime {
     enabled: boolean;
   }
   export type NotifyWhenWaitingForDisconnectResponse = ProtocolResponseWithError;
+}
+
+export namespace NodeWorker {
+  export interface EnableRequest {
+    waitForDebuggerOnStart: boolean;
+  }
+  export type EnableResponse = ProtocolResponseWithError;
+  export interface SendMessageToWorkerRequest {
+    message: string;
+    sessionId: string;
+  }
+  export type SendMessageToWorkerResponse = ProtocolResponseWithError;
+  export interface DetachRequest {
+    sessionId: string;
+  }
+  export type DetachResponse = ProtocolResponseWithError;
+  export interface AttachedToWorkerEvent {
+    sessionId: string;
+    workerInfo: Record<string, unknown>;
+    waitingForDebugger: boolean;
+  }
+  export interface DetachedFromWorkerEvent {
+    sessionId: string;
+  }
+  export interface ReceivedMessageFromWorkerEvent {
+    sessionId: string;
+    message: string;
+  }
 }
 
 export namespace ReactNativeApplication {

@@ -33,11 +33,12 @@ export class PromiseHooks {
    * there are too many hooks to go through all of them.
    */
   #leaveStep({callFrames, reason, hitBreakpoints}: Protocol.Debugger.PausedEvent): boolean {
-    const request = this.#stepInto;
+    // With --inspect-brk, the process stops at its start as if it had stepped into the program.
+    const request = reason === 'Break on start' ? {} : this.#stepInto;
     this.#stepInto = null;
     const urls = callFrames.map(frame => this.#urlOf(frame));
     const caller = urls.find(url => url !== PROMISE_HOOKS);
-    const isStep = ['step', 'other'].includes(reason) && !hitBreakpoints?.length;
+    const isStep = ['step', 'other', 'Break on start'].includes(reason) && !hitBreakpoints?.length;
     if (!request || !isStep || urls[0] !== PROMISE_HOOKS || (caller ?? 'node:').startsWith('node:')) {
       return false;
     }

@@ -1,3 +1,4 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 
 /**
@@ -7,6 +8,30 @@ import type {Target} from '#core/sdk/target/Target.ts';
 export function runNodeProcess(target: Target): void {
   const run = () => void target.runtimeAgent().invoke_runIfWaitingForDebugger();
   target.registerDispatcher('NodeRuntime', {waitingForDebugger: run});
-  void target.getAgent('NodeRuntime').invoke_enable();
+  const isNode = target.getAgent('NodeRuntime').invoke_enable();
   run();
+  void isNode.then(({getError}) => {
+    if (!getError()) {
+      runWorkers(target);
+    }
+  });
+}
+
+/**
+ * If a process was started to wait for a debugger, each of its worker threads also waits for one, even when the process
+ * itself has long been running.
+ */
+function runWorkers(target: Target): void {
+  const agent = target.getAgent('NodeWorker');
+  target.registerDispatcher('NodeWorker', {
+    attachedToWorker({sessionId, waitingForDebugger}: Protocol.NodeWorker.AttachedToWorkerEvent) {
+      // This is only set if another debugger has asked the worker to wait. That one lets it run when it is ready.
+      if (!waitingForDebugger) {
+        const message = JSON.stringify({id: 1, method: 'Runtime.runIfWaitingForDebugger'});
+        void agent.invoke_sendMessageToWorker({sessionId, message});
+      }
+      void agent.invoke_detach({sessionId});
+    },
+  });
+  void agent.invoke_enable({waitForDebuggerOnStart: false});
 }

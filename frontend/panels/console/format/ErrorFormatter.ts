@@ -5,6 +5,9 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import {RemoteError} from '#core/sdk/runtime/RemoteError.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import {Type} from '#core/sdk/target/Target.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import type {RowContext} from '../rows/RowContext.ts';
 import {
@@ -169,15 +172,35 @@ export class ErrorFormatter {
   ): {element: HTMLElement; anchor: HTMLElement} {
     const element = document.createElement('span');
     element.className = 'formatted-stack-frame';
-    const anchor = this.#row.linkifier.linkifyScriptLocation(
-      this.#row.message.idScope,
-      scriptId ?? null,
-      url,
-      lineNumber,
-      {columnNumber, inlineFrameIndex, showColumnNumber: true},
-    );
+    const anchor =
+      this.#linkifyOriginalLocation(url, lineNumber, columnNumber) ??
+      this.#row.linkifier.linkifyScriptLocation(this.#row.message.idScope, scriptId ?? null, url, lineNumber, {
+        columnNumber,
+        inlineFrameIndex,
+        showColumnNumber: true,
+      });
     element.append(this.#linkify(prefix), this.#row.parts.addLink(anchor), this.#linkify(suffix));
     return {element, anchor};
+  }
+
+  /**
+   * Some tools compile a file when Node loads it, and have errors name the lines of the file. The script has the same URL
+   * but usually fewer lines. Returns null for a place that is in the script.
+   */
+  #linkifyOriginalLocation(url: string, lineNumber = 0, columnNumber = 0): HTMLElement | null {
+    const target = this.#row.message.target();
+    const debuggerModel = target?.type() === Type.NODE ? target.model(DebuggerModel) : null;
+    if (
+      !debuggerModel?.scriptsForSourceURL(url).some(({sourceMapURL}) => sourceMapURL) ||
+      debuggerModel.createRawLocationByURL(url, lineNumber, columnNumber)
+    ) {
+      return null;
+    }
+    const link = Linkifier.linkifyURL(url, {lineNumber, columnNumber, showColumnNumber: true, omitPath: true});
+    void DebuggerWorkspaceBinding.instance()
+      .uiSourceCodeForSourceMapSourceURLPromise(debuggerModel, url, false)
+      .then(file => Linkifier.bindUILocation(link, file.uiLocation(lineNumber, columnNumber)));
+    return link;
   }
 
   /** Inserts the functions that a compiler has merged into this frame. Returns whether there were any. */

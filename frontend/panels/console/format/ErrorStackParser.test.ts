@@ -1,8 +1,10 @@
 import {beforeEach, expect, it, vi} from 'vitest';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
+import {Type} from '#core/sdk/target/Target.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {
@@ -63,6 +65,15 @@ it.each([
   ['O.f [as g] (node:internal/main:1:2)', 'node:internal/main'],
 ])('reads the place of "at %s"', (frame, url) => {
   expect(parse('Error', `    at ${frame}`)?.[1].link?.url).toBe(url);
+});
+
+it.each([
+  ['linux', '/app/my src/cart.ts:3:5', 'file:///app/my%20src/cart.ts'],
+  ['windows', 'C:\\app\\cart.ts:3:5', 'file:///C:/app/cart.ts'],
+])('reads the path of an original file that a Node process names on %s', (platform, place, url) => {
+  vi.spyOn(InspectorFrontendHostInstance, 'platform').mockReturnValue(platform);
+  runtimeModel = createTarget({type: Type.NODE}).target.model(RuntimeModel)!;
+  expect(parse('Error', `    at f (${place})`)?.[1].link).toMatchObject({url, lineNumber: 2, columnNumber: 4});
 });
 
 it('joins frames without a place, and names their kinds', () => {

@@ -1,9 +1,10 @@
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
+import {urlOfPath} from '#core/protocol_client/NodeURL.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
-import {DebuggerModel as DebuggerModelKey} from '#core/sdk/ids.ts';
+import {DebuggerModel} from '#core/sdk/ids.ts';
 import type {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
 
 /** The location of a frame, with the text before and after it. */
 export interface ParsedErrorFrameLink {
@@ -46,8 +47,7 @@ export function parseSourcePositionsFromErrorStack(
   if (!isErrorText(stack)) {
     return null;
   }
-  const debuggerModel = runtimeModel.target().model(DebuggerModelKey);
-  const baseURL = runtimeModel.target().inspectedURL();
+  const target = runtimeModel.target();
   const frames: ParsedErrorFrame[] = [];
   const specialFrameTypes = new Set<string>();
 
@@ -76,7 +76,7 @@ export function parseSourcePositionsFromErrorStack(
           continue;
         }
         const link = {
-          url: resolveURL(debuggerModel, baseURL, url),
+          url: resolveURL(target, url),
           prefix: line.slice(0, from),
           suffix: line.slice(to),
           enclosedInBraces,
@@ -146,7 +146,10 @@ function specialFrameType(url: string): string | undefined {
   return url.startsWith('address at ') ? 'address at' : undefined;
 }
 
-function resolveURL(debuggerModel: DebuggerModel | null, baseURL: string, url: string): string {
+function resolveURL(target: Target, text: string): string {
+  const debuggerModel = target.model(DebuggerModel);
+  // With --enable-source-maps, Node names the original files, which are no scripts.
+  const url = target.getNeedsNodeJSPatching() ? urlOfPath(text) : text;
   const known = (text: string): string | null => {
     if (ParsedURL.isValidUrlString(text)) {
       return text;
@@ -159,7 +162,7 @@ function resolveURL(debuggerModel: DebuggerModel | null, baseURL: string, url: s
   };
   let resolved = known(url);
   if (!resolved && ParsedURL.isRelativeURL(url)) {
-    const completed = ParsedURL.completeURL(baseURL, url);
+    const completed = ParsedURL.completeURL(target.inspectedURL(), url);
     resolved = completed && known(completed);
   }
   if (!resolved) {
