@@ -366,8 +366,8 @@ describe('breakpoints', () => {
   });
 
   test.each([
-    ['linux', 'file:///app/a.js', '/app/a\\.js|file:///app/a\\.js'],
-    ['windows', 'file:///C:/app/a.js', '[Cc]:\\\\app\\\\a\\.js|file:///C:/app/a\\.js'],
+    ['linux', 'file:///app/a.js', '^/app/a\\.js|^file:///app/a\\.js'],
+    ['windows', 'file:///C:/app/a.js', '^[Cc]:\\\\app\\\\a\\.js|^file:///C:/app/a\\.js'],
   ])('in Node on %s match path and URL of a file', async (platform, url, pattern) => {
     vi.spyOn(InspectorFrontendHostInstance, 'platform').mockReturnValue(platform);
     await start(Type.NODE);

@@ -871,11 +871,12 @@ function exceptionsToPauseOn(): Protocol.Debugger.SetPauseOnExceptionsRequest['s
   return caught ? (uncaught ? 'all' : 'caught') : uncaught ? 'uncaught' : 'none';
 }
 
+/** Matches the file also with a query, but not within an address that only names it. */
 function fileRegex(url: string): string {
   const path = escapeForRegExp(ParsedURL.urlToRawPathString(url, isWin()));
   // On Windows, the case of the drive letter doesn't matter.
   const anyCase = isWin()
     ? path.replace(/^[a-z](?=:\\\\)/i, drive => `[${drive.toUpperCase()}${drive.toLowerCase()}]`)
     : path;
-  return `${anyCase}|${escapeForRegExp(url)}`;
+  return `^${anyCase}|^${escapeForRegExp(url)}`;
 }
