@@ -130,7 +130,7 @@ describe('in a bundled, minified program of Node', () => {
     expect([3, 8].map(line => mappedLines?.has(line))).toEqual([false, true]);
   });
 
-  test('a breakpoint is not also set in the scripts that React makes to name the lines of a component', async () => {
+  test('scripts that React makes to name the lines of a component get neither breakpoints nor a file', async () => {
     const {node} = use(await attachToNode(built));
     const shop = await file('shop.ts');
     const column = built['bundle.js'].indexOf('Math.sign');
@@ -151,6 +151,7 @@ describe('in a bundled, minified program of Node', () => {
     await setBreakpoint(current, 10);
     expect(shown()).toEqual(['shop.ts:10']);
     expect(binding.scriptsForUISourceCode(current).map(({sourceURL}) => sourceURL)).toEqual([node.url]);
+    expect(bindings.workspace.uiSourceCodeForURL(script.sourceURL)).toBeNull();
   });
 
   test('conditions and logpoints can use the original names', async () => {
