@@ -83,7 +83,7 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
   }
 
   uiLocationToRawLocations(uiSourceCode: UISourceCode, lineNumber: number, columnNumber = 0): RawLocation[] {
-    return this.#backers(uiSourceCode).flatMap(({sourceMap, script}) => {
+    return this.#backersWithCode(uiSourceCode).flatMap(({sourceMap, script}) => {
       const entry = sourceMap.sourceLineMapping(uiSourceCode.url(), lineNumber, columnNumber);
       return entry ? rawLocationInScript(script, entry.lineNumber, entry.columnNumber) : [];
     });
@@ -93,7 +93,7 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
     if (!this.#sourceMapsByFile.has(uiSourceCode)) {
       return null;
     }
-    return this.#backers(uiSourceCode).flatMap(({sourceMap, script}) =>
+    return this.#backersWithCode(uiSourceCode).flatMap(({sourceMap, script}) =>
       sourceMap.reverseMapTextRanges(uiSourceCode.url(), textRange).map(range => rawRangeInScript(script, range)),
     );
   }
@@ -126,7 +126,7 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
   }
 
   scriptsForUISourceCode(uiSourceCode: UISourceCode): Script[] {
-    return this.#backers(uiSourceCode).map(({script}) => script);
+    return this.#backersWithCode(uiSourceCode).map(({script}) => script);
   }
 
   setFunctionRanges(uiSourceCode: UISourceCode, ranges: NamedFunctionRange[]): void {
@@ -140,6 +140,10 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
       const script = this.#sourceMapManager.clientForSourceMap(sourceMap);
       return script ? {sourceMap, script} : [];
     });
+  }
+
+  #backersWithCode(uiSourceCode: UISourceCode): Array<{sourceMap: SourceMap; script: Script}> {
+    return this.#backers(uiSourceCode).filter(({script}) => !script.isStackFrameOfReact);
   }
 
   #willAttach(script: Script): void {

@@ -80,7 +80,7 @@ export class ResourceScriptMapping implements DebuggerSourceMapping {
   /** Null if this mapping creates no file for the script. */
   #urlOf(script: Script): string | null {
     const {sourceURL} = script;
-    if (!sourceURL || script.isLiveEdit() || script.isOfInspector) {
+    if (!sourceURL || script.isLiveEdit() || script.isOfInspector || script.isStackFrameOfReact) {
       return null;
     }
     if (script.hasSourceURL) {

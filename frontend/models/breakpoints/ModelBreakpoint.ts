@@ -216,7 +216,10 @@ export class ModelBreakpoint {
   }: ResolvedPosition): Promise<SetBreakpointResult> {
     const {isForNextText: isExact} = this.#breakpoint;
     return url
-      ? this.#model.setBreakpointByURL(url, lineNumber, columnNumber, condition, {isExact})
+      ? this.#model.setBreakpointByURL(url, lineNumber, columnNumber, condition, {
+          isExact,
+          source: this.#breakpoint.url(),
+        })
       : this.#model.setBreakpointInAnonymousScript(scriptHash, lineNumber, columnNumber, condition);
   }
 

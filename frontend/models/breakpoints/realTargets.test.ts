@@ -130,6 +130,30 @@ describe('in a bundled, minified program of Node', () => {
     expect([3, 8].map(line => mappedLines?.has(line))).toEqual([false, true]);
   });
 
+  test('scripts that React makes to name the lines of a component get neither breakpoints nor a file', async () => {
+    const {node} = use(await attachToNode(built));
+    const shop = await file('shop.ts');
+    const column = built['bundle.js'].indexOf('Math.sign');
+    const frame = `({"priceOf":_=>${' '.repeat(column - 15)}_()})
+/* This module was rendered by a Server Component. Turn on Source Maps to see the server source. */
+//# sourceURL=about://React/Server/${node.url}?0
+//# ${'sourceMappingURL'}=${node.url}.map`;
+    await node.evaluate(`globalThis.frame = (0, eval)(${JSON.stringify(frame)})`);
+    const script = await vi.waitUntil(() => model.scripts().find(script => script.isStackFrameOfReact));
+    await model.sourceMapManager().sourceMapForClientPromise(script);
+    const {debuggerWorkspaceBinding: binding} = bindings;
+    expect((await binding.rawLocationToUILocation(model.createRawLocation(script, 0, column)))?.linkText()).toBe(
+      'shop.ts:13',
+    );
+
+    const current = await file('shop.ts');
+    expect(current).not.toBe(shop);
+    await setBreakpoint(current, 10);
+    expect(shown()).toEqual(['shop.ts:10']);
+    expect(binding.scriptsForUISourceCode(current).map(({sourceURL}) => sourceURL)).toEqual([node.url]);
+    expect(bindings.workspace.uiSourceCodeForURL(script.sourceURL)).toBeNull();
+  });
+
   test('conditions and logpoints can use the original names', async () => {
     use(await attachToNode(built));
     const shop = await file('shop.ts');

@@ -366,18 +366,20 @@ describe('breakpoints', () => {
   });
 
   test.each([
-    ['linux', 'file:///app/a.js', '/app/a\\.js|file:///app/a\\.js'],
-    ['windows', 'file:///C:/app/a.js', '[Cc]:\\\\app\\\\a\\.js|file:///C:/app/a\\.js'],
-  ])('in Node on %s match path and URL of a file', async (platform, url, pattern) => {
+    ['linux', 'file:///app/a.js', '/app/a.js'],
+    ['windows', 'file:///C:/app/a.js', 'c:\\app\\a.js'],
+  ])('in Node on %s are set in a file by its path and its URL, but not in other code', async (platform, url, path) => {
     vi.spyOn(InspectorFrontendHostInstance, 'platform').mockReturnValue(platform);
     await start(Type.NODE);
-    await model.setBreakpointByURL(url, 1);
-    const [{urlRegex, url: sentURL}] = peer.sent('Debugger.setBreakpointByUrl') as Array<{
-      urlRegex: string;
+    await model.setBreakpointByURL(url, 1, 0, '', {source: 'file:///app/src/own.ts'});
+    const [{urlRegex = '', url: sentURL}] = peer.sent('Debugger.setBreakpointByUrl') as Array<{
+      urlRegex?: string;
       url?: string;
     }>;
-    expect([urlRegex.replaceAll('\\/', '/'), sentURL]).toEqual([pattern, undefined]);
-    expect(new RegExp(urlRegex).test(platform === 'windows' ? 'c:\\app\\a.js' : '/app/a.js')).toBe(true);
+    expect(sentURL).toBeUndefined();
+    const own = [path, url, `${url}?v=2`, `${url}?id=2`, `${url}?id=%5Bproject%5D/src/own.ts+%5Bapp-rsc%5D`];
+    const others = [`about://React/Server/${url}?0`, `${url}?id=%5Bproject%5D/src/other.ts+%5Bapp-rsc%5D`];
+    expect([...own, ...others].filter(address => new RegExp(urlRegex).test(address))).toEqual(own);
   });
 
   test('have no location if they are refused; later locations are reported to their listeners', async () => {

@@ -560,14 +560,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
   /**
    * In the next script with this URL, the runtime looks nearby for the code that has the breakpoint now. An exact one
-   * stays at its position instead.
+   * stays at its position instead. `source` is the file that has the breakpoint, if the code was generated from it.
    */
   async setBreakpointByURL(
     url: string,
     lineNumber: number,
     columnNumber?: number,
     condition?: string,
-    {isExact = false} = {},
+    {isExact = false, source = url} = {},
   ): Promise<SetBreakpointResult> {
     // Node identifies a file by its path or by its URL, depending on how the module was loaded.
     const isNodeFile = this.target().type() === Type.NODE && ParsedURL.schemeIs(url, 'file:');
@@ -575,7 +575,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     const firstColumn = Math.max(columnNumber || 0, this.minimumColumn(url, lineNumber));
     const result = await this.#setBreakpoint({
       lineNumber,
-      ...(isNodeFile ? {urlRegex: fileRegex(url)} : exactURL),
+      ...(isNodeFile ? {urlRegex: fileRegex(url, source)} : exactURL),
       columnNumber: firstColumn,
       condition,
     });
@@ -871,11 +871,17 @@ function exceptionsToPauseOn(): Protocol.Debugger.SetPauseOnExceptionsRequest['s
   return caught ? (uncaught ? 'all' : 'caught') : uncaught ? 'uncaught' : 'none';
 }
 
-function fileRegex(url: string): string {
+/**
+ * Matches the file also with a query, but not within an address that only names it. Turbopack evaluates a changed module
+ * under the address of its bundle, with an `id` such as "[project]/a.ts". In other modules than the breakpoint's own, the
+ * bundle's positions mean nothing.
+ */
+function fileRegex(url: string, source: string): string {
   const path = escapeForRegExp(ParsedURL.urlToRawPathString(url, isWin()));
   // On Windows, the case of the drive letter doesn't matter.
   const anyCase = isWin()
     ? path.replace(/^[a-z](?=:\\\\)/i, drive => `[${drive.toUpperCase()}${drive.toLowerCase()}]`)
     : path;
-  return `${anyCase}|${escapeForRegExp(url)}`;
+  const notInOthers = `(?!\\?id=%5B(?!.*${escapeForRegExp(ParsedURL.extractName(source))}))`;
+  return `^(${anyCase}|${escapeForRegExp(url)})${notInOthers}`;
 }

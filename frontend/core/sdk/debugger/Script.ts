@@ -177,6 +177,14 @@ export class Script implements ContentProvider {
     return this.debuggerModel.isBreakpointSourceURL(this.sourceURL);
   }
 
+  /**
+   * Whether React made the script only to name a line of another program in its stack traces, such as the line of a
+   * server component. It has the source map of that program, but none of its code.
+   */
+  get isStackFrameOfReact(): boolean {
+    return /^(about|rsc):\/\/React\//.test(this.sourceURL);
+  }
+
   sourceMap(): SourceMap | undefined {
     return this.debuggerModel.sourceMapManager().sourceMapForClient(this);
   }

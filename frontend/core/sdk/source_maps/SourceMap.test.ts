@@ -108,6 +108,12 @@ describe('sources', () => {
     expect(create({sources: [source], sourceRoot}, mapURL).sourceURLs()).toEqual([url]);
   });
 
+  test('of a module that webpack evaluates are files if it names their paths', () => {
+    const payload = {version: 3, sources: ['/shop/a b.ts', 'webpack://shop/b.ts'], names: [], mappings: ''};
+    const map = new SourceMap('webpack-internal:///(rsc)/./a b.ts', DATA, payload);
+    expect(map.sourceURLs()).toEqual(['file:///shop/a%20b.ts', 'webpack://shop/b.ts']);
+  });
+
   test('have ignore hints and contents, which must be equal for maps to be compatible', () => {
     const map = create({ignoreList: [1], x_dureza_ignoreList: [0]});
     const older = create({x_dureza_ignoreList: [0], sourcesContent: [null, 'let b;']});

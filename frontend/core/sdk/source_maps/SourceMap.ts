@@ -122,8 +122,10 @@ export class SourceMap {
         const needsSlash = root && !root.endsWith('/') && href && !href.startsWith('/');
         href = root + (needsSlash ? '/' : '') + href;
       }
+      // Modules that webpack evaluates have a made-up address, but the path of their source is a real one.
+      const isPath = href.startsWith('/') && ParsedURL.schemeIs(this.#baseURL, 'webpack-internal:');
       const sourceInfo: SourceInfo = {
-        sourceURL: ParsedURL.completeURL(this.#baseURL, href) ?? (href as UrlString),
+        sourceURL: ParsedURL.completeURL(isPath ? 'file:///' : this.#baseURL, href) ?? (href as UrlString),
         content: map.sourcesContent?.[index] ?? null,
         ignoreListHint: ignored.has(index),
       };
