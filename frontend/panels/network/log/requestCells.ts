@@ -425,6 +425,9 @@ export function renderPriorityCell(node: NetworkRequestNode, cell: HTMLElement):
 
 export function renderSizeCell(node: NetworkRequestNode, cell: HTMLElement): void {
   const request = node.request();
+  if (!request.isSizeKnown) {
+    return;
+  }
   const resourceSize = formatBytesToKb(request.resourceSize);
   const transferSize = formatBytesToKb(request.transferSize);
   const served = whereServedFrom(request, transferSize, resourceSize);
