@@ -471,6 +471,10 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       // Backends report only the events of `EventSource` objects.
       request.collectEventSourceMessagesFromBody();
     }
+    if (request.mimeType === 'text/x-component') {
+      // Frameworks cancel such a response after its last part. Then the browser drops the body.
+      void request.requestStreamingContent();
+    }
   }
 
   dataReceived(event: Protocol.Network.DataReceivedEvent): void {

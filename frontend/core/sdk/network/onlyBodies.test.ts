@@ -1,10 +1,13 @@
 import {brotliCompressSync, deflateRawSync, deflateSync, gzipSync} from 'node:zlib';
-import {beforeEach, expect, test} from 'vitest';
+import {beforeEach, expect, test, vi} from 'vitest';
+import {registerModels} from '#core/sdk/registerModels.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {createNetworkManager} from '#testing/network.ts';
 import {ProtocolFailure, type ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
+import {NetworkManager} from './NetworkManager.ts';
 import type {NetworkRequest} from './NetworkRequest.ts';
 
 // Bodies that the backend has only for a moment.
@@ -122,4 +125,19 @@ test("Node's own functions are not the initiator", () => {
     'order',
     'processTicksAndRejections',
   ]);
+});
+
+test('a page may cancel a stream of components after its last part, and the body can still be read and searched', async () => {
+  registerModels();
+  const {page, target} = await attachToPage('slow', {path: '/mended'});
+  await page.evaluate(`fetch('/parts').then(async ({body}) => {
+    const reader = body.getReader();
+    await reader.read();
+    await reader.cancel();
+  })`);
+  const manager = target.model(NetworkManager)!;
+  const request = await vi.waitUntil(() => manager.requestForURL(`${page.origin}/parts`));
+  await vi.waitUntil(() => request.finished);
+  expect([request.canceled, await textOf(request)]).toEqual([true, '0:["Tea"]\n']);
+  expect(await request.searchInContent('tea', false, false)).toHaveLength(1);
 });
