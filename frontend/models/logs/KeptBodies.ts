@@ -15,7 +15,7 @@ export class KeptBodies {
   #lastLoading = Promise.resolve();
 
   /**
-   * To be called once the request has finished. Most requests hold their loaded bodies only weakly. Loads one after another,
+   * To be called once the request has finished. Requests hold their loaded bodies only weakly. Loads one after another,
    * so that the events of a busy page don't wait for many bodies.
    */
   keep(request: NetworkRequest, maxTotalSize: number): void {
@@ -38,7 +38,6 @@ export class KeptBodies {
         break;
       }
       this.#bodies.delete(oldest);
-      oldest.releaseBody();
       this.#totalSize -= oldest.resourceSize;
     }
   }

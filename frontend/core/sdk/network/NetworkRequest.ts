@@ -840,11 +840,6 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
     return streamed?.isEmpty === false ? streamed : content;
   }
 
-  /** Frees the memory of the body. A backend that tells it only once can't give it again. */
-  releaseBody(): void {
-    this.#onlyBody = undefined;
-  }
-
   async requestContent(): Promise<DeferredContent> {
     return ContentData.asDeferredContent(await this.requestContentData());
   }

@@ -43,6 +43,8 @@ const LONG_BODY = 2_000_000;
 
 /** In bytes. Node cuts off the rest without a word, after 5 MB if it isn't told otherwise. */
 export const MAX_NODE_BODY = 50_000_000;
+/** In bytes. The piece that would exceed the limit is left out as a whole. */
+const NODE_PIECE = 0x10000;
 
 interface Source {
   manager: NetworkManager;
@@ -160,7 +162,7 @@ async function takeOnlyBody(source: Source, request: NetworkRequest): Promise<Co
   const encoding = received ? (request.responseHeaderValue('Content-Encoding') ?? '') : '';
   const body = encoding ? await (await import('./unpack.ts')).unpack(received, encoding) : received;
   setReceivedSize(request, received, body ?? received);
-  request.isContentCut = request.transferSize >= MAX_NODE_BODY;
+  request.isContentCut = request.transferSize > MAX_NODE_BODY - NODE_PIECE;
   source.manager.dispatchEventToListeners('RequestUpdated', request);
   return body === null
     ? {error: i18nString(UIStrings.cannotUnpack, {encoding})}

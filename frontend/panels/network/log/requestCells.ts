@@ -425,20 +425,17 @@ export function renderPriorityCell(node: NetworkRequestNode, cell: HTMLElement):
 
 export function renderSizeCell(node: NetworkRequestNode, cell: HTMLElement): void {
   const request = node.request();
-  if (!request.isSizeKnown) {
-    return;
-  }
   const resourceSize = formatBytesToKb(request.resourceSize);
   const transferSize = formatBytesToKb(request.transferSize);
   const served = whereServedFrom(request, transferSize, resourceSize);
   if (served) {
     setTextAndTitle(cell, ...served);
     cell.classList.add('network-dim-cell');
-  } else {
+  } else if (request.isSizeKnown) {
     const title = i18nString(UIStrings.transferredOverNetworkResource, {PH1: transferSize, PH2: resourceSize});
     setTextAndTitle(cell, transferSize, title);
   }
-  appendSubtitle(cell, resourceSize);
+  appendSubtitle(cell, request.isSizeKnown ? resourceSize : '');
 }
 
 /** Returns null for a normal network response. */
