@@ -144,7 +144,7 @@ function buildResponse(request: NetworkRequest) {
   const bodySize = isCached ? 0 : headersSize === -1 ? -1 : Math.max(0, transferSize - headersSize);
   const isWhole = !isCached && !request.failed && statusCode !== 206 && headersSize !== -1;
   const content: Content = {
-    size: resourceSize,
+    size: request.isSizeKnown ? resourceSize : -1,
     mimeType: request.mimeType || 'x-unknown',
     compression: isWhole ? resourceSize - bodySize : undefined,
   };
@@ -160,7 +160,7 @@ function buildResponse(request: NetworkRequest) {
     redirectURL: request.responseHeaderValue('Location') ?? '',
     headersSize,
     bodySize,
-    _transferSize: transferSize,
+    _transferSize: request.isSizeKnown ? transferSize : undefined,
     _error: request.localizedFailDescription,
     _fetchedViaServiceWorker: request.fetchedViaServiceWorker,
     _responseCacheStorageCacheName: request.getResponseCacheStorageCacheName(),

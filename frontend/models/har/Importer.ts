@@ -103,12 +103,13 @@ export class Importer {
     const isKnown = transferSize !== undefined && (transferSize > 0 || bodySize <= 0);
     const fallback = Math.max(headersSize, 0) + Math.max(bodySize, 0);
     request.resourceSize = content.size > 0 || isKnown ? Math.max(0, content.size) : fallback;
-    request.setTransferSize(Math.max(0, isKnown ? transferSize : headersSize + bodySize));
+    const isUnknown = !isKnown && request.statusCode > 0 && content.size < 0 && bodySize < 0;
+    request.setTransferSize(isUnknown ? undefined : Math.max(0, isKnown ? transferSize : headersSize + bodySize));
     applyOrigin(request, entry);
 
     const hasEnded = !entry.custom.get('unfinished');
     // Files leave out empty bodies, too.
-    const hadBody = content.size > 0 || (request.failed && request.statusCode > 0);
+    const hadBody = content.size > 0 || isUnknown || (request.failed && request.statusCode > 0);
     const body = !hasEnded
       ? {error: i18nString(UIStrings.hadNotEnded)}
       : content.text === undefined && hadBody

@@ -57,7 +57,7 @@ export class Writer {
     const log = await Log.build(sorted, options);
     await Promise.all(
       sorted.map(async (request, index) => {
-        await fillContent(log.entries[index].response.content, request);
+        await fillContent(log.entries[index].response, request);
         progress.incrementWorked();
       }),
     );
@@ -91,11 +91,20 @@ function isHighSurrogate(code: number): boolean {
   return code >= 0xd800 && code <= 0xdbff;
 }
 
-async function fillContent(content: Content, request: NetworkRequest): Promise<void> {
+async function fillContent(
+  response: {content: Content; _transferSize?: number},
+  request: NetworkRequest,
+): Promise<void> {
   if (request.isRunning) {
     return; // Its body may never end.
   }
+  const {content} = response;
   const {content: text, isEncoded} = ContentData.asDeferredContent(await request.requestContentData());
+  if (request.isSizeKnown) {
+    // For Node, only the body has told it.
+    content.size = request.resourceSize;
+    response._transferSize = request.transferSize;
+  }
   if (request.isContentCut) {
     content._isCut = true;
     content.comment = i18nString(UIStrings.onlyPartReported);

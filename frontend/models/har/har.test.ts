@@ -501,6 +501,16 @@ test('sizes and ports of the file fall back on what is known', () => {
   expect([some.transferSize, some.resourceSize, some.remoteAddress()]).toEqual([100, 100, '10.0.0.1:443']);
 });
 
+test('a response whose size and content nobody has reported does not become an empty one in a file', async () => {
+  const request = NetworkRequest.createWithoutBackendRequest('r', 'https://shop.test/tea', '', null);
+  Object.assign(request, {statusCode: 200, finished: true});
+  request.setTransferSize(undefined);
+  request.setContentDataProvider(async () => ({error: 'Not reported'}));
+  const [imported] = read(await write([request]));
+  expect(imported.isSizeKnown).toBe(false);
+  expect(await imported.requestContentData()).toHaveProperty('error');
+});
+
 test.each([
   ['application/x-www-form-urlencoded', 'name=%E8%8C%B6&a%26b=1%2B1%20%20x'],
   [

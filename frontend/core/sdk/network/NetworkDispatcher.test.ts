@@ -271,6 +271,15 @@ test('a WebSocket that could not connect has the time of its error', () => {
   expect(Math.abs(request.frames()[0].time - Date.now() / 1000)).toBeLessThan(60);
 });
 
+test('a WebSocket of Node, which reports no request for it, lasts from its opening to its end', () => {
+  const requestId = 'node-network-event-6';
+  peer.emit('Network.webSocketCreated', {requestId, url: 'ws://127.0.0.1:5613/', initiator: {type: 'script'}});
+  const response = {status: 101, statusText: 'Switching Protocols', headers: {upgrade: 'websocket'}};
+  peer.emit('Network.webSocketHandshakeResponseReceived', {requestId, timestamp: 0.5, response});
+  peer.emit('Network.webSocketClosed', {requestId, timestamp: 0.75});
+  expect(started[0].duration).toBe(0.25);
+});
+
 test('what a lost app had left open goes on if it reports more of it', () => {
   startRequest(peer, 'r', {timestamp: 1});
   peer.emit('Network.loadingFailed', {requestId: 'r', timestamp: 2, type: 'Fetch', errorText: '', canceled: true});

@@ -164,7 +164,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     type: ResourceType,
     describe?: (request: NetworkRequest) => void,
   ): NetworkRequest {
-    const request = NetworkRequest.createForWebSocket(textOf(requestId), textOf(url), initiator);
+    const request = NetworkRequest.createForWebSocket(textOf(requestId), textOf(url), withoutNodeFrames(initiator));
     request.networkManager = this.#manager;
     request.initiatorIdScope = this.#manager.target().idScope();
     request.setResourceType(type);
@@ -258,7 +258,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
         ? headers
         : [...headers.filter(header => !isSetCookie(header)), ...request.setCookieHeaders];
     }
-    if (response.encodedDataLength >= 0) {
+    if (response.encodedDataLength === undefined || response.encodedDataLength >= 0) {
       request.setTransferSize(response.encodedDataLength);
     }
     if (response.encodedDataLength > 0) {
@@ -410,7 +410,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
         loaderId,
         url,
         documentURL,
-        initiator ?? null,
+        withoutNodeFrames(initiator) ?? null,
         hasUserGesture,
       );
     }
@@ -470,6 +470,10 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     if (request.mimeType === 'text/event-stream' && request.resourceType() !== resourceTypes.EventSource) {
       // Backends report only the events of `EventSource` objects.
       request.collectEventSourceMessagesFromBody();
+    }
+    if (request.mimeType === 'text/x-component') {
+      // Frameworks cancel such a response after its last part. Then the browser drops the body.
+      void request.requestStreamingContent();
     }
   }
 
@@ -650,6 +654,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       request.setRequestHeadersText(requestHeadersText || '');
     }
     request.responseReceivedTime = timeOf(event.timestamp);
+    setMissingIssueTime(request, timeOf(event.timestamp));
     request.protocol = 'websocket';
     this.#update(request);
   }
@@ -818,7 +823,10 @@ function typeNamed(name: string | undefined): ResourceType {
     : resourceTypes.Other;
 }
 
-/** Browsers report when a socket starts its handshake, which never happens if the server can't be reached. */
+/**
+ * Browsers report when a socket starts its handshake, which never happens if the server can't be reached. Node reports only
+ * when it has ended.
+ */
 function setMissingIssueTime(socket: NetworkRequest, time: number): void {
   if (socket.issueTime() === -1) {
     socket.setIssueTime(time, Date.now() / 1000);
@@ -827,8 +835,22 @@ function setMissingIssueTime(socket: NetworkRequest, time: number): void {
 
 /** Node reports no lengths, but the response may have announced its own. -1 if it hasn't, or if some data was reported. */
 function announcedLength(request: NetworkRequest): number {
-  const hasBody = request.requestMethod !== 'HEAD' && request.statusCode !== 304;
-  return hasBody && !request.transferSize ? numberOf(request.responseHeaderValue('Content-Length'), -1) : -1;
+  if (request.transferSize) {
+    return -1;
+  }
+  const hasBody = request.requestMethod !== 'HEAD' && ![204, 304].includes(request.statusCode);
+  return hasBody ? numberOf(request.responseHeaderValue('Content-Length'), -1) : 0;
+}
+
+/** Node's own functions are on top of its stacks, and each of its requests has the same ones. */
+function withoutNodeFrames(initiator: Protocol.Network.Initiator | undefined): Protocol.Network.Initiator | undefined {
+  const isOfNode = ({url}: Protocol.Runtime.CallFrame) => url.startsWith('node:');
+  const {stack} = initiator ?? {};
+  if (!initiator || !stack?.callFrames[0] || !isOfNode(stack.callFrames[0])) {
+    return initiator;
+  }
+  const start = stack.callFrames.findIndex(frame => !isOfNode(frame));
+  return {...initiator, stack: start === -1 ? stack.parent : {...stack, callFrames: stack.callFrames.slice(start)}};
 }
 
 /** Reuses a text that is already in memory, because there are many requests. */

@@ -112,7 +112,8 @@ export class NetworkManager extends SDKModel<EventTypes> {
     ) {
       this.cookieControlFlagsSettingChanged();
     }
-    void this.#networkAgent.invoke_enable({maxPostDataSize: MAX_POST_DATA_SIZE});
+    const maxResourceBufferSize = target.type() === 'node' ? Backend.MAX_NODE_BODY : undefined;
+    void this.#networkAgent.invoke_enable({maxPostDataSize: MAX_POST_DATA_SIZE, maxResourceBufferSize});
     void this.#networkAgent.invoke_setAttachDebugStack({enabled: true});
 
     this.#bypassServiceWorkerSetting = settings.createSetting('bypass-service-worker', false);

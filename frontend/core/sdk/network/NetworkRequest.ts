@@ -203,6 +203,8 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
   #eventSource?: EventSourceMessageCollector;
   #contentDataProvider?: () => Promise<ContentDataOrError>;
   #body?: WeakRef<ContentData>;
+  /** Of a backend that tells it only once. */
+  #onlyBody?: Promise<ContentDataOrError>;
   #streamingContent?: Promise<StreamingContentDataOrError>;
   #stream?: StreamingContentData;
   #earlyChunks?: string[];
@@ -816,15 +818,26 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
     if (this.#contentDataProvider) {
       return this.#contentDataProvider();
     }
+    if (Backend.tellsBodyOnce(this)) {
+      this.#onlyBody ??= this.#loadContentData();
+      return this.#onlyBody;
+    }
     const held = this.#body?.deref();
     if (held) {
       return held;
     }
-    const content = await Backend.requestContentData(this);
+    const content = await this.#loadContentData();
     if (!ContentData.isError(content) && !content.isEmpty) {
       this.#body = new WeakRef(content);
     }
     return content;
+  }
+
+  /** What was streamed stands in for a body that the backend no longer has. */
+  async #loadContentData(): Promise<ContentDataOrError> {
+    const content = await Backend.requestContentData(this);
+    const streamed = ContentData.isError(content) && this.#finished ? this.#stream?.content() : undefined;
+    return streamed?.isEmpty === false ? streamed : content;
   }
 
   async requestContent(): Promise<DeferredContent> {

@@ -18,7 +18,8 @@ export abstract class RequestTimes extends RequestFacts {
   #lastFrameTime = -1;
   #endTime = -1;
   #timing?: Protocol.Network.ResourceTiming;
-  #transferSize = 0;
+  /** Undefined if there is a response, but nobody has told its size. */
+  #transferSize?: number = 0;
   /** Undefined while unknown. */
   #resourceSize?: number;
 
@@ -145,18 +146,23 @@ export abstract class RequestTimes extends RequestFacts {
     return time === -1 || this.#issueTime === -1 ? -1 : time - this.#issueTime;
   }
 
-  /** The number of bytes transferred over the network. */
+  /** The number of bytes transferred over the network. 0 while unknown. */
   get transferSize(): number {
-    return this.#transferSize;
+    return this.#transferSize ?? 0;
   }
 
-  setTransferSize(transferSize: number): void {
+  setTransferSize(transferSize: number | undefined): void {
     this.#transferSize = transferSize;
+  }
+
+  /** False for responses of Node until their data or a header has told it. */
+  get isSizeKnown(): boolean {
+    return this.#transferSize !== undefined;
   }
 
   /** The size of the decoded body in bytes. Apps report only how much was transferred. */
   get resourceSize(): number {
-    return this.#resourceSize ?? this.#transferSize;
+    return this.#resourceSize ?? this.transferSize;
   }
 
   set resourceSize(resourceSize: number) {
@@ -171,7 +177,7 @@ export abstract class RequestTimes extends RequestFacts {
   addDataReceivedEvent({timestamp, dataLength, encodedDataLength}: Protocol.Network.DataReceivedEvent): void {
     this.endTime = timestamp;
     this.#resourceSize = (this.#resourceSize ?? 0) + dataLength;
-    this.#transferSize += Math.max(0, encodedDataLength);
+    this.#transferSize = this.transferSize + Math.max(0, encodedDataLength);
   }
 }
 

@@ -1,5 +1,6 @@
 import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {base64ToSize} from '#core/platform/StringUtilities.ts';
 import type {NetworkApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
@@ -20,6 +21,8 @@ const UIStrings = {
   noContentForPreflight: 'No content available for preflight request',
   noContentReported: 'The content was not reported',
   senderHasGone: 'The page left before the response had arrived',
+  /** @example {br} encoding */
+  cannotUnpack: 'The content can’t be unpacked. Its encoding: {encoding}',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/network/requestBackend', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -33,8 +36,15 @@ export function forRequest(request: NetworkRequest): NetworkManager | null {
   return request.networkManager;
 }
 
+const NOT_IN_FLIGHT = 'Streaming the response body is only available for in-flight requests.';
+
 /** In bytes. Longer bodies take noticeable time to arrive. */
 const LONG_BODY = 2_000_000;
+
+/** In bytes. Node cuts off the rest without a word, after 5 MB if it isn't told otherwise. */
+export const MAX_NODE_BODY = 50_000_000;
+/** In bytes. The piece that would exceed the limit is left out as a whole. */
+const NODE_PIECE = 0x10000;
 
 interface Source {
   manager: NetworkManager;
@@ -73,6 +83,11 @@ async function askForBody<T extends Protocol.ProtocolResponseWithError>(
   return response;
 }
 
+/** Node tells each body once, as it was transferred, and then forgets what the request sent, too. */
+export function tellsBodyOnce(request: NetworkRequest): boolean {
+  return request.networkManager?.target().type() === 'node';
+}
+
 export function canReplayRequest(request: NetworkRequest): boolean {
   return !('error' in sourceOf(request)) && !request.isRedirect() && request.resourceType() === resourceTypes.XHR;
 }
@@ -101,6 +116,9 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   const source = sourceOf(request);
   if ('error' in source) {
     return source;
+  }
+  if (tellsBodyOnce(request)) {
+    return takeOnlyBody(source, request);
   }
   if (request.resourceSize > LONG_BODY) {
     const {loadLongBody} = await import('./loadLongBody.ts');
@@ -133,6 +151,30 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   return new ContentData(text, response.base64Encoded, request.mimeType, request.charset());
 }
 
+async function takeOnlyBody(source: Source, request: NetworkRequest): Promise<ContentDataOrError> {
+  await request.requestFormData();
+  // `getResponseBody` would damage packed texts.
+  const response = await agentOf(source).invoke_streamResourceContent({requestId: source.requestId});
+  const received = response.getError() ? '' : response.bufferedData;
+  if (!received && (response.getError() || request.resourceSize || !request.isSizeKnown)) {
+    return {error: i18nString(UIStrings.noContentReported)};
+  }
+  const encoding = received ? (request.responseHeaderValue('Content-Encoding') ?? '') : '';
+  const body = encoding ? await (await import('./unpack.ts')).unpack(received, encoding) : received;
+  setReceivedSize(request, received, body ?? received);
+  request.isContentCut = request.transferSize > MAX_NODE_BODY - NODE_PIECE;
+  source.manager.dispatchEventToListeners('RequestUpdated', request);
+  return body === null
+    ? {error: i18nString(UIStrings.cannotUnpack, {encoding})}
+    : new ContentData(body, true, request.mimeType, request.charset());
+}
+
+/** Node reports no sizes until somebody asks for the data. */
+function setReceivedSize(request: NetworkRequest, received: string, body: string): void {
+  request.setTransferSize(base64ToSize(received));
+  request.resourceSize = base64ToSize(body);
+}
+
 /** Without a charset, scripts read a body as UTF-8, but browsers report some types of text in windows-1252. */
 function isReadByScript(request: NetworkRequest): boolean {
   return !request.charset() && request.resourceType().category() === resourceTypes.XHR.category();
@@ -144,18 +186,32 @@ function isReadByScript(request: NetworkRequest): boolean {
  */
 export async function streamResponseBody(request: NetworkRequest): Promise<ContentDataOrError> {
   if (request.finished) {
-    return {error: 'Streaming the response body is only available for in-flight requests.'};
+    return {error: NOT_IN_FLIGHT};
   }
   const source = sourceOf(request);
   if ('error' in source) {
     return source;
+  }
+  if (tellsBodyOnce(request)) {
+    await request.waitForResponseReceived();
+    await request.requestFormData();
+    if (!request.isRunning || request.responseHeaderValue('Content-Encoding')) {
+      return {error: NOT_IN_FLIGHT}; // It can only be unpacked as a whole.
+    }
   }
   const response = await agentOf(source).invoke_streamResourceContent({requestId: source.requestId});
   const error = response.getError();
   if (error) {
     return {error};
   }
-  request.isContentCut = !response.bufferedData && request.resourceSize > 0;
+  if (tellsBodyOnce(request)) {
+    setReceivedSize(request, response.bufferedData, response.bufferedData);
+  }
+  const isCut = !response.bufferedData && request.resourceSize > 0;
+  if (isCut && request.finished) {
+    return {error: NOT_IN_FLIGHT}; // By now, the whole body can be read.
+  }
+  request.isContentCut = isCut;
   await request.waitForResponseReceived();
   if (request.senderHasGone) {
     return {error: i18nString(UIStrings.senderHasGone)};

@@ -115,8 +115,10 @@ test('what is unknown leaves its cell empty', () => {
   const {text, cell} = show(request => {
     request.senderHasGone = true;
     request.responseHeaders = [{name: 'Cache-Control', value: 'no-store'}];
+    request.setTransferSize(undefined);
   });
-  expect(['connection-id', 'initiator-address-space', 'cache-control'].map(text)).toEqual(['', '', 'no-store']);
+  const names = ['connection-id', 'initiator-address-space', 'size', 'cache-control'];
+  expect(names.map(text)).toEqual(['', '', '', 'no-store']);
   expect([text('status'), text('time')]).toEqual(['Unknown', 'Unknown']);
   expect(cell('time').title).toBe(cell('status').title);
 });

@@ -431,11 +431,11 @@ export function renderSizeCell(node: NetworkRequestNode, cell: HTMLElement): voi
   if (served) {
     setTextAndTitle(cell, ...served);
     cell.classList.add('network-dim-cell');
-  } else {
+  } else if (request.isSizeKnown) {
     const title = i18nString(UIStrings.transferredOverNetworkResource, {PH1: transferSize, PH2: resourceSize});
     setTextAndTitle(cell, transferSize, title);
   }
-  appendSubtitle(cell, resourceSize);
+  appendSubtitle(cell, request.isSizeKnown ? resourceSize : '');
 }
 
 /** Returns null for a normal network response. */

@@ -1,6 +1,8 @@
 import type {Progress} from '#core/common/async/Progress.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {mergeOrdered} from '#core/platform/ArrayUtilities.ts';
+import {isTextType} from '#core/platform/MimeType.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
 import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {NetworkLog} from '#models/logs/NetworkLog.ts';
@@ -98,7 +100,9 @@ async function searchContent(
   progress: Progress,
   regexWorker: SearchWorker | null,
 ): Promise<SearchMatch[]> {
-  if (!request.contentType().isTextType()) {
+  const type = request.contentType();
+  // Node reports most requests as "Other", which says nothing about their content.
+  if (!(type === resourceTypes.Other ? isTextType(request.mimeType) : type.isTextType())) {
     return [];
   }
   let matches: SearchMatch[] = [];
