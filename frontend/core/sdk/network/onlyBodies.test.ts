@@ -34,6 +34,7 @@ function requestOfNode(
   };
   peer
     .on('Network.getRequestPostData', () => ask({postData: 'sent'}))
+    .on('Network.getResponseBody', () => ask({body: Buffer.from(body).toString(), base64Encoded: false}, true))
     .on('Network.streamResourceContent', () => ask({bufferedData: Buffer.from(body).toString('base64')}, true));
   const frame = (functionName: string, url: string, lineNumber: number) => ({
     functionName,
@@ -117,6 +118,17 @@ test('a body that Node has not reported is not taken for an empty one', async ()
   const empty = requestOfNode('', {'content-length': '0'});
   empty.end();
   expect(await textOf(empty.request)).toBe('');
+});
+
+test('the body of an app that reports to the workbench can also be read on the page for Node', async () => {
+  const {request, peer, end} = requestOfNode('');
+  peer
+    .on('Network.streamResourceContent', () => {
+      throw new ProtocolFailure('Method not found: Network.streamResourceContent', -32601);
+    })
+    .on('Network.getResponseBody', () => ({body: 'tea', base64Encoded: false}));
+  end();
+  expect(await textOf(request)).toBe('tea');
 });
 
 test("Node's own functions are not the initiator", () => {

@@ -117,8 +117,9 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   if ('error' in source) {
     return source;
   }
-  if (tellsBodyOnce(request)) {
-    return takeOnlyBody(source, request);
+  const onlyBody = tellsBodyOnce(request) ? await takeOnlyBody(source, request) : null;
+  if (onlyBody) {
+    return onlyBody;
   }
   if (request.resourceSize > LONG_BODY) {
     const {loadLongBody} = await import('./loadLongBody.ts');
@@ -135,7 +136,7 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
     return {error: i18nString(UIStrings.senderHasGone)};
   }
   if (error) {
-    return {error};
+    return {error: tellsBodyOnce(request) ? i18nString(UIStrings.noContentReported) : error};
   }
   // The workbench's server says so about apps. It can't tell whether the response was empty, but the size does.
   const {unreported, truncated} = response as {unreported?: boolean; truncated?: boolean};
@@ -151,12 +152,16 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   return new ContentData(text, response.base64Encoded, request.mimeType, request.charset());
 }
 
-async function takeOnlyBody(source: Source, request: NetworkRequest): Promise<ContentDataOrError> {
+/** Null if the backend isn't Node after all, but an app that reports to the workbench. */
+async function takeOnlyBody(source: Source, request: NetworkRequest): Promise<ContentDataOrError | null> {
   await request.requestFormData();
   // `getResponseBody` would damage packed texts.
   const response = await agentOf(source).invoke_streamResourceContent({requestId: source.requestId});
-  const received = response.getError() ? '' : response.bufferedData;
-  if (!received && (response.getError() || request.resourceSize || !request.isSizeKnown)) {
+  if (response.getError()) {
+    return null;
+  }
+  const received = response.bufferedData;
+  if (!received && (request.resourceSize || !request.isSizeKnown)) {
     return {error: i18nString(UIStrings.noContentReported)};
   }
   const encoding = received ? (request.responseHeaderValue('Content-Encoding') ?? '') : '';
