@@ -303,7 +303,8 @@ export class CookiesTable extends VBox {
   async #onEdit({node, columnId, newText}: EditEventDetail): Promise<void> {
     const {key} = (node as HTMLElement).dataset;
     const cookie = this.#cookieOfRow(key);
-    const index = this.#rows.findIndex(row => row.key === key);
+    // The old row of a renamed cookie has gone if another one has been selected meanwhile.
+    const index = this.#rows.findIndex(row => row.key === key || (cookie && row.key === this.#keyOf(cookie)));
     if (!cookie || index < 0) {
       return;
     }
