@@ -80,6 +80,8 @@ export default defineConfig({
             provider: playwright({
               launchOptions: {
                 executablePath,
+                // Without a language that has them, it writes no Chinese file names. Others choose other fonts.
+                env: {...process.env, LC_ALL: 'C.UTF-8'},
                 args: ['--disable-background-networking', '--disable-component-update', '--disable-quic'],
               },
             }),

@@ -116,6 +116,32 @@ test('cookies are edited, created and cleared, and survive a refused rename', as
   expect(problems.filter(problem => !problem.includes('Network.setCookie'))).toEqual([]);
 });
 
+test('after an edit, deleted cookies leave the table, and a renamed one takes the value that is typed next', async () => {
+  const {site, page, select, row, edit, press, inPage} = await openApplicationPanel(workbench);
+  await site.evaluate("for (const name of ['basket', 'lang', 'user']) document.cookie = name + '=1'");
+  const old = page.locator('.data-grid-data-grid-node.inactive');
+  await select('Cookies', site.origin);
+  await edit(row('user').locator('.value-column'), '2');
+  await inPage('document.cookie').toContain('user=2');
+  await row('basket').locator('.size-column').click();
+  await page.keyboard.press('Delete');
+  await row('basket').waitFor({state: 'detached'});
+
+  await edit(row('user').locator('.name-column'), 'guest', 'Tab');
+  await old.waitFor();
+  await page.keyboard.type('3');
+  await page.keyboard.press('Enter');
+  await inPage('document.cookie.split("; ").sort()').toEqual(['guest=3', 'lang=1']);
+  await site.send('Page.reload');
+  await old.waitFor({state: 'detached'});
+
+  await edit(row('guest').locator('.name-column'), 'user');
+  await old.waitFor();
+  await press('Clear all cookies');
+  await row('user').waitFor({state: 'detached'});
+  await inPage('document.cookie').toBe('');
+});
+
 test('an entry for whose new name there is no room stays under the old one', async () => {
   const {site, select, row, edit, sees, inPage} = await openApplicationPanel(workbench);
   await site.evaluate("localStorage.big = 'x'.repeat(2_700_000)");

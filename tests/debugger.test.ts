@@ -1,5 +1,6 @@
 import {describe, expect, test} from 'vitest';
 import {bundle} from '../frontend/testing/bundle.ts';
+import {canEditScripts} from '../frontend/testing/canEditScripts.ts';
 import {debuggerUser} from './helpers/debuggerUser.ts';
 import {connectApp} from './helpers/peers.ts';
 import {started} from './helpers/workbench.mjs';
@@ -192,7 +193,8 @@ test('conditions and logpoints are edited below their line, and an empty logpoin
 });
 
 test('breakpoints follow an edit of the running script, and stay deactivated', async () => {
-  const {page, problems, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
+  const {page, problems, target, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
+  const canEdit = await canEditScripts(target);
   await user.clickGutter(/net \* factor/);
   await user.line(/'gross'/).click();
   await page.keyboard.press('Control+b');
@@ -206,20 +208,26 @@ test('breakpoints follow an edit of the running script, and stay deactivated', a
   await user.sees(page.locator('.cm-breakpoint-disabled')).toEqual(['3', '4']);
   await page.keyboard.press('Control+s');
   await user.sees(page.locator('.breakpoint-item .location')).toEqual(['3', '4']);
-  await user
-    .sees(page.locator('.cm-breakpoint:not(.cm-breakpoint-disabled, .cm-breakpoint-unbound)'))
-    .toEqual(['3', '4']);
+  if (canEdit) {
+    await user
+      .sees(page.locator('.cm-breakpoint:not(.cm-breakpoint-disabled, .cm-breakpoint-unbound)'))
+      .toEqual(['3', '4']);
+  } else {
+    await page.getByText('The process can’t take over the edited script').waitFor();
+    await user.sees(page.locator('.cm-breakpoint-disabled')).toEqual(['3', '4']);
+  }
 
   await page.getByRole('button', {name: /^Activate breakpoints/}).click();
   await page.getByRole('button', {name: /^Deactivate breakpoints/}).waitFor();
   await user.evaluate("later('checkOut', 3)");
   await user.standsAt(/net \* factor/);
-  await user.inlineValues('function priceOf').toBe('net = 4, factor = 3');
+  await user.inlineValues('function priceOf').toBe(`net = 4, factor = ${canEdit ? 3 : 2}`);
   expect(problems).toEqual([]);
 });
 
-test('a script that is edited and saved during a pause runs on with the edit', async () => {
+test('a script that is edited and saved during a pause runs on with the edit, or shows the text that runs', async () => {
   const {page, problems, target, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
+  const canEdit = await canEditScripts(target);
   await user.clickGutter(/net \* factor/);
   await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
   await target.evaluate("later('priceOf', 3)");
@@ -232,12 +240,15 @@ test('a script that is edited and saved during a pause runs on with the edit', a
   await page.getByRole('tab', {name: 'shop.js', exact: true}).waitFor();
   await page.keyboard.press('F10');
   await user.standsAt(/'gross'/);
-  // Not in a second tab with the text that ran before.
-  await user.sees(page.locator('#sources-panel-sources-view').getByRole('tab')).toEqual(['shop.js']);
+  // A second tab has the old text, if that still runs.
+  await user
+    .sees(page.locator('#sources-panel-sources-view').getByRole('tab'))
+    .toEqual(['shop.js', ...(canEdit ? [] : [expect.stringMatching(/^VM\d+ shop\.js$/)])]);
   await page.keyboard.press('F8');
   await user.runs();
   await target.evaluate("later('checkOut', 0)");
-  await expect.poll(() => target.evaluate('seen.edited')).toBe(true);
+  const seen = ['gross', ...(canEdit ? ['edited'] : []), 'outer', 'final'];
+  await expect.poll(() => target.evaluate('Object.keys(seen)')).toEqual(seen);
   expect(problems).toEqual([]);
 });
 

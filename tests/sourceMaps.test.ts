@@ -114,3 +114,20 @@ test('a pause stands at its line in an authored file with unsaved lines, also af
   await user.inlineValues('function priceOf').toContain('factor = 2');
   expect(problems).toEqual([]);
 });
+
+test('quick open prefers an authored file to what development tools have generated from it', async () => {
+  const script = (sources: string[]) => {
+    const map = {version: 3, sources, sourcesContent: sources, names: [], mappings: 'AAAA'};
+    return `0;\n//# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
+  };
+  const target = await workbench.openSite({
+    'index.html': '<script src="main.js"></script><script src="@parts/component.js"></script>',
+    'main.js': script(['src/app/home/home.ts', 'src/app/home/page.css', 'src/page.css (css module)']),
+    '@parts/component.js': script(['home.ts']),
+  });
+  const {page} = await workbench.open('rorezuvu_app', target, {panel: 'sources'});
+  for (const name of ['home.ts', 'page.css']) {
+    await debuggerUser(page).open(name);
+    await page.locator('.cm-line', {hasText: `src/app/home/${name}`}).waitFor();
+  }
+});

@@ -6,6 +6,8 @@ import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {EvaluationResult} from '#core/sdk/runtime/RuntimeModel.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
+import {canEditScripts} from '#testing/canEditScripts.ts';
+import type {RealNode} from '#testing/real/launch.mjs';
 import {attachToNode} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {registerModels} from './registerModels.ts';
@@ -24,15 +26,17 @@ globalThis.selling = setInterval(() => { paid.push(price({net: 2}, 3)); }, 10);
 //# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(sourceMap))}
 `;
 
+let node: RealNode;
 let url: string;
 let model: DebuggerModel;
 
 beforeEach(async () => {
   createSettings();
   registerModels();
-  const {target, node} = await attachToNode({'shop.js': source});
-  url = node.url;
-  model = target.model(DebuggerModel) as DebuggerModel;
+  const attached = await attachToNode({'shop.js': source});
+  ({node} = attached);
+  ({url} = node);
+  model = attached.target.model(DebuggerModel) as DebuggerModel;
   await nextPause(() => model.resume());
 }, 60_000);
 
@@ -149,7 +153,7 @@ test('breakpoints work in a file, and "continue to here" shows no other pause', 
   expect(pauses).not.toHaveBeenCalled();
 });
 
-test('scripts have their text, their source map and their functions, and can be edited as they run', async () => {
+test('scripts have their text, their source map and their functions, and are edited as they run if the engine can', async () => {
   const script = theScript();
   expect(ContentData.textOr(await script.requestContentData(), '')).toContain('let net = item.net * factor');
   expect((await script.searchInContent('NET++', false, false)).map(({lineNumber}) => lineNumber)).toEqual([3]);
@@ -169,10 +173,17 @@ test('scripts have their text, their source map and their functions, and can be 
   await nextPause(() => model.stepOut());
   const edited = vi.fn();
   model.addEventListener('ScriptSourceWasEdited', edited);
-  expect(await script.editSource(source.replace('net++', 'net += 100'))).toMatchObject({changed: true, status: 'Ok'});
-  expect(await script.editSource(source.replace('net++', 'net += 100'))).toEqual({changed: false, status: 'Ok'});
-  expect(edited).toHaveBeenCalledOnce();
+  const newSource = source.replace('net++', 'net += 100');
+  const canEdit = await canEditScripts(node);
+  if (canEdit) {
+    expect(await script.editSource(newSource)).toMatchObject({changed: true, status: 'Ok'});
+    expect(await script.editSource(newSource)).toEqual({changed: false, status: 'Ok'});
+  } else {
+    await expect(script.editSource(newSource)).rejects.toThrow('Script#editSource failed');
+  }
+  expect(edited).toHaveBeenCalledTimes(canEdit ? 1 : 0);
+  expect(ContentData.textOr(await script.requestContentData(), '')).toBe(canEdit ? newSource : source);
   await nextPause(() => model.resume());
   await nextPause(() => model.resume());
-  expect(await evaluate('paid.at(-1)')).toBe(106);
+  expect(await evaluate('paid.at(-1)')).toBe(canEdit ? 106 : 7);
 });

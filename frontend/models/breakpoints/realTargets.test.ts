@@ -16,6 +16,7 @@ import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {type Bindings, createBindings} from '#testing/bindings.ts';
 import {bundle, shopSources} from '#testing/bundle.ts';
+import {canEditScripts} from '#testing/canEditScripts.ts';
 import {runFormatterInThread} from '#testing/formatterInThread.ts';
 import {attachToNode, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
@@ -272,6 +273,15 @@ test('a live edit reaches the running script, and a refused one leaves the file 
   main.setWorkingCopy(source.replace('1;', '(;'));
   await scriptFile.once('DidDivergeFromVM');
   expect(await place()).toMatch(/^VM\d+ main\.js:2$/);
+  if (!(await canEditScripts(node))) {
+    main.addRevision(source.replace('1;', '2;'));
+    expect(await scriptFile.takesSavedText()).toBe(false);
+    expect([await node.evaluate('answer()'), await place()]).toEqual([1, expect.stringMatching(/^VM\d+ main\.js:2$/)]);
+    main.addRevision(source);
+    await scriptFile.once('DidMergeToVM');
+    expect(await place()).toBe('main.js:2');
+    return;
+  }
   main.commitWorkingCopy();
   const message = await main.once('MessageAdded');
   expect([message.text(), message.lineNumber()]).toEqual([

@@ -24,6 +24,12 @@ const FILES_PER_SLICE = 5000;
 /** This many characters at the end of a folder's path are never cut off. */
 const KEPT_PATH_LENGTH = 43;
 
+/**
+ * Addresses of code that development tools have generated from a file, such as "/@name/page.ts" or "page.css (css module)".
+ * What is below "/@fs/" are real files.
+ */
+const GENERATED = /^https?:\/\/[^/]+\/@(?!fs\/)|\)$/;
+
 const isIgnoreListed = (file: UISourceCode) =>
   IgnoreListManager.instance().isUserOrSourceMapIgnoreListedUISourceCode(file);
 
@@ -134,9 +140,8 @@ export abstract class FilteredUISourceCodeListProvider extends Provider {
       return base;
     }
     const isUnused = file.project().type() === 'filesystem' && !PersistenceImpl.instance().binding(file);
-    const bonus =
-      (file.contentType().isFromSourceMap() && !file.isKnownThirdParty() ? 100 : 0) +
-      (file.contentType().isScript() && !isIgnoreListed(file) ? 50 : 0);
+    const isAuthored = file.contentType().isFromSourceMap() && !file.isKnownThirdParty() && !GENERATED.test(file.url());
+    const bonus = (isAuthored ? 100 : 0) + (file.contentType().isScript() && !isIgnoreListed(file) ? 50 : 0);
     return base + (isUnused ? 5 : 10) * (bonus + this.#scorerFor(query).calculateScore(file.fullDisplayName()));
   }
 

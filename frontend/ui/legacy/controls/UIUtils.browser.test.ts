@@ -126,11 +126,13 @@ it('highlights ranges across nodes, and undoes and repeats it', () => {
 it('trims texts to a width', () => {
   const context = document.createElement('canvas').getContext('2d')!;
   context.font = '12px monospace';
-  const width = measureTextWidth(context, 'x');
+  // Some fonts have an ellipsis as wide as two letters.
+  const width = measureTextWidth(context, 'abcd…');
   const measure = vi.spyOn(context, 'measureText');
-  expect(trimTextEnd(context, 'abcdefghij', width * 5.5)).toBe('abcd…');
-  expect(trimTextMiddle(context, 'abcdefghij', width * 5.5)).toBe('ab…ij');
-  expect(trimTextMiddle(context, 'abc', width * 5)).toBe('abc');
+  expect(trimTextEnd(context, 'abcdefghij', width)).toBe('abcd…');
+  expect(trimTextEnd(context, 'abcdefghij', width - 1)).toBe('abc…');
+  expect(trimTextMiddle(context, 'abcdefghij', width)).toBe('ab…ij');
+  expect(trimTextMiddle(context, 'abc', width)).toBe('abc');
   expect(trimTextEnd(context, 'abc', 10)).toBe('');
   measure.mockClear();
   for (const length of [200, 200, 201, 201]) {

@@ -1,3 +1,4 @@
+import {Mutex} from '#core/common/async/Mutex.ts';
 import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
@@ -170,8 +171,9 @@ export class CookiesTable extends VBox {
   #blockedReasons: ReadonlyMap<Cookie, readonly BlockedReason[]> | null = null;
   #exemptionReasons: ReadonlyMap<Cookie, ExemptionReason> | null = null;
   #selectedKey: string | undefined;
-  /** The column that was edited last since the table was shown. */
-  #lastEditedColumnId: string | null = null;
+  readonly #edits = new Mutex();
+  /** The row that was edited last, and the key that its cookie has since then. */
+  #lastEdit: {rowKey?: string; cookieKey: string} | null = null;
   #cookieDomain = '';
   #revision = 0;
 
@@ -203,12 +205,13 @@ export class CookiesTable extends VBox {
     this.#blockedReasons = blockedReasons ?? null;
     this.#exemptionReasons = exemptionReasons ?? null;
     this.#cookies = cookies;
-    const selectedRow = this.#rows.find(({key}) => key !== undefined && key === this.#selectedKey);
+    const selectedIndex = this.#rows.findIndex(({key}) => key === this.#selectedKey);
     cookies.sort((a, b) => a.name().localeCompare(b.name()));
     this.#rows = cookies.map(cookie => this.#createRow(cookie));
-    if (selectedRow && this.#lastEditedColumnId && !this.selectedCookie()) {
-      // The cookie has a new key after the edit. Its old row stays so that nothing moves under the pointer.
-      this.#rows.push({...selectedRow, inactive: true});
+    const selected = this.selectedCookie();
+    if (selected && selectedIndex >= 0 && this.#keyOf(selected) !== this.#selectedKey) {
+      // An edit has given the cookie a new key. Its old row stays where it is, since the user may go on typing there.
+      this.#rows.splice(selectedIndex, 0, {...this.#createRow(selected), key: this.#selectedKey, inactive: true});
     }
     this.requestUpdate();
   }
@@ -219,16 +222,27 @@ export class CookiesTable extends VBox {
   }
 
   selectedCookie(): Cookie | null {
-    return this.#cookieWithKey(this.#selectedKey);
+    return this.#cookieOfRow(this.#selectedKey);
   }
 
   refresh(): void {
     this.#refreshCallback?.();
   }
 
+  /** Removes the old row of a renamed cookie. */
+  forgetEdit(): void {
+    const selected = this.selectedCookie();
+    if (selected) {
+      this.#selectedKey = this.#keyOf(selected);
+    }
+    this.#lastEdit = null;
+    this.#rows = this.#rows.filter(({inactive}) => !inactive);
+    this.requestUpdate();
+  }
+
   override willHide(): void {
     super.willHide();
-    this.#lastEditedColumnId = null;
+    this.forgetEdit();
   }
 
   override performUpdate(): void {
@@ -240,7 +254,8 @@ export class CookiesTable extends VBox {
       renderInline: this.#renderInline,
       schemeBindingEnabled: this.#schemeBindingEnabled,
       portBindingEnabled: this.#portBindingEnabled,
-      onEdit: event => void this.#onEdit(event.detail),
+      // The next edit of a row may come before this one has given its cookie another key.
+      onEdit: event => void this.#edits.run(() => this.#onEdit(event.detail)),
       onCreate: event => void this.#onCreate(event.detail),
       onRefresh: () => this.refresh(),
       onDelete: event => this.#onDelete(event.detail),
@@ -255,8 +270,10 @@ export class CookiesTable extends VBox {
     return this.#blockedReasons?.has(cookie) ? `blocked ${cookie.key()}` : cookie.key();
   }
 
-  #cookieWithKey(key: string | undefined): Cookie | null {
-    return this.#cookies.find(cookie => this.#keyOf(cookie) === key) ?? null;
+  #cookieOfRow(rowKey: string | undefined): Cookie | null {
+    const withKey = (key: string | undefined) => this.#cookies.find(cookie => this.#keyOf(cookie) === key);
+    const editedKey = this.#lastEdit?.rowKey === rowKey ? this.#lastEdit?.cookieKey : undefined;
+    return withKey(rowKey) ?? withKey(editedKey) ?? null;
   }
 
   #createRow(cookie: Cookie): CookieRow {
@@ -285,8 +302,9 @@ export class CookiesTable extends VBox {
 
   async #onEdit({node, columnId, newText}: EditEventDetail): Promise<void> {
     const {key} = (node as HTMLElement).dataset;
-    const cookie = this.#cookieWithKey(key);
-    const index = this.#rows.findIndex(row => row.key === key);
+    const cookie = this.#cookieOfRow(key);
+    // The old row of a renamed cookie has gone if another one has been selected meanwhile.
+    const index = this.#rows.findIndex(row => row.key === key || (cookie && row.key === this.#keyOf(cookie)));
     if (!cookie || index < 0) {
       return;
     }
@@ -294,7 +312,7 @@ export class CookiesTable extends VBox {
     const row = completeRow(edited, this.#cookieDomain);
     this.#rows = this.#rows.with(index, row);
     if (isValidCookieData(row)) {
-      this.#lastEditedColumnId = columnId;
+      this.#lastEdit = {rowKey: key, cookieKey: createCookieFromData(row).key()};
       await this.#save(row, cookie);
     } else {
       this.#markDirty(row);
@@ -321,6 +339,7 @@ export class CookiesTable extends VBox {
       return;
     }
     if (!(await this.#saveCallback(createCookieFromData(row), oldCookie))) {
+      this.#lastEdit = null;
       // Other news may have replaced the row meanwhile.
       const index = this.#rows.findIndex(({key}) => key !== undefined && key === row.key);
       if (index >= 0) {
@@ -333,7 +352,7 @@ export class CookiesTable extends VBox {
   }
 
   #onDelete({dataset}: HTMLElement): void {
-    const cookie = this.#cookieWithKey(dataset.key);
+    const cookie = this.#cookieOfRow(dataset.key);
     if (cookie) {
       this.#deleteCallback?.(cookie, () => this.refresh());
     }
@@ -341,11 +360,12 @@ export class CookiesTable extends VBox {
 
   #onSelect(row: HTMLElement | null): void {
     this.#selectedKey = row?.dataset.key;
+    this.requestUpdate();
     this.#selectedCallback?.();
   }
 
   #onContextMenu({menu, element}: ContextMenuEventDetail): void {
-    const cookie = this.#cookieWithKey((element as HTMLElement).dataset.key);
+    const cookie = this.#cookieOfRow((element as HTMLElement).dataset.key);
     if (!cookie) {
       return;
     }
