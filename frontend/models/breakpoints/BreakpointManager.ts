@@ -22,6 +22,7 @@ import {
   isValidPositionInScript,
   uiLocationFromBreakpointLocation,
 } from './inlinePositions.ts';
+import {SourceTexts} from './SourceTexts.ts';
 
 /** This many of the newest breakpoints are set before their files have loaded. Older ones wait for their files. */
 const INITIAL_RESTORE_COUNT = 100;
@@ -72,6 +73,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   readonly targetManager: TargetManager;
   readonly debuggerWorkspaceBinding: DebuggerWorkspaceBinding;
   readonly #workspace: WorkspaceImpl;
+  readonly #sourceTexts: SourceTexts;
   readonly #breakpointById = new Map<string, Breakpoint>();
   readonly #breakpointsByHomeFile = new Multimap<UISourceCode, Breakpoint>();
   /** By file, then by the id of the UI location. */
@@ -91,6 +93,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     this.#workspace = workspace;
     this.debuggerWorkspaceBinding = debuggerWorkspaceBinding;
     this.edits = new FileEdits(workspace);
+    this.#sourceTexts = new SourceTexts(debuggerWorkspaceBinding);
     const stored = [...this.storage.breakpoints];
     for (const [id, record] of stored.slice(Math.max(0, stored.length - restoreInitialBreakpointCount))) {
       this.#breakpointById.set(id, new Breakpoint(this, null, record, 'RESTORED'));
@@ -282,6 +285,22 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     await this.#moving;
   }
 
+  /** A hot update or a reload has brought a new text of an original source. */
+  async #adoptSource(file: UISourceCode): Promise<void> {
+    const movesOf = await this.#sourceTexts.compare(file);
+    await this.#moving;
+    if (file.isPresent()) {
+      const isInFile = ({storageState: {url, resourceTypeName}, isRemoved}: Breakpoint) =>
+        url === file.url() && resourceTypeName === file.contentType().name() && !isRemoved;
+      const moves = movesOf([...this.#breakpointById.values()].filter(isInFile));
+      if (moves.size) {
+        this.#moving = Promise.allSettled([this.#moving, this.#move(moves)]);
+      }
+      // The others are still waiting for the file.
+      this.restoreBreakpoints(file);
+    }
+  }
+
   /** The text in which the file's breakpoints are set. Its current text may be a later one. */
   async textOfBreakpoints(uiSourceCode: UISourceCode): Promise<string> {
     await uiSourceCode.requestContentData();
@@ -357,6 +376,10 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   restoreBreakpoints(uiSourceCode: UISourceCode): void {
     const script = getScriptForInlineUiSourceCode(uiSourceCode);
     const records = this.storage.breakpointItems(breakpointURL(uiSourceCode), uiSourceCode.contentType().name());
+    if (records.length && this.#sourceTexts.isLater(uiSourceCode)) {
+      void this.#adoptSource(uiSourceCode);
+      return;
+    }
     for (const {lineNumber, columnNumber, condition, enabled, isLogpoint} of records) {
       if (isValidPositionInScript(lineNumber, columnNumber, script)) {
         this.storage.whileMuted(() =>
@@ -478,6 +501,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
 
   addHomeUISourceCode(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {
     this.#breakpointsByHomeFile.set(uiSourceCode, breakpoint);
+    this.#sourceTexts.remember(uiSourceCode);
   }
 
   removeHomeUISourceCode(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {
