@@ -1,4 +1,5 @@
 import {Mutex} from '#core/common/async/Mutex.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {SetBreakpointResult} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
@@ -168,7 +169,11 @@ export class ModelBreakpoint {
       // The breakpoint is set when its script is about to run.
       return null;
     }
-    const {url, lineNumber, columnNumber} = breakpoint.storageState;
+    const {url, lineNumber, columnNumber, resourceTypeName} = breakpoint.storageState;
+    if (!breakpoint.getLastResolvedState() && resourceTypeName === resourceTypes.SourceMapScript.name()) {
+      // A position in an original source says nothing about the compiled script, which may have the same URL.
+      return null;
+    }
     const ownPosition = {url, scriptHash: '', lineNumber, columnNumber, condition: breakpoint.backendCondition()};
     // The condition in the last state already has generated names. Code that runs before its source map has loaded
     // needs these.

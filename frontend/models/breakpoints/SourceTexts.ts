@@ -44,8 +44,8 @@ export class SourceTexts {
   }
 
   /**
-   * Compares the file's text with that of its breakpoints. The result takes the file's breakpoints and tells which ones
-   * belong elsewhere. From then on, they are expected to be set in the file's text.
+   * Compares the file's text with that of its breakpoints. The result takes the file's breakpoints and tells where those
+   * belong whose lines have moved or changed. From then on, they are expected to be set in the file's text.
    */
   async compare(file: UISourceCode): Promise<(breakpoints: Breakpoint[]) => Map<Breakpoint, StoredBreakpoint>> {
     const known = this.#texts.get(file.url());
@@ -59,12 +59,13 @@ export class SourceTexts {
       // What comes back with the previous text, as after an undo, has its breakpoints again.
       const before = known.previous?.text === text ? known.previous.positions : undefined;
       const positions = new Map<string, TextPosition>();
+      const keptLines = edit.keptLines();
       for (const breakpoint of breakpoints) {
         const {lineNumber, columnNumber} = breakpoint.storageState;
         const position = before?.get(breakpoint.breakpointStorageId()) ?? edit.place({lineNumber, columnNumber});
         const record = {...breakpoint.storageState, ...position, resolvedState: undefined};
         positions.set(storageId(record), {lineNumber, columnNumber});
-        if (storageId(record) !== breakpoint.breakpointStorageId()) {
+        if (position.lineNumber !== lineNumber || keptLines.get(lineNumber) !== lineNumber) {
           moves.set(breakpoint, record);
         }
       }
