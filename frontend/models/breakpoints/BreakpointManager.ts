@@ -295,8 +295,11 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
       const moves = movesOf([...this.#breakpointById.values()].filter(isInFile));
       if (moves.size) {
         this.#moving = Promise.allSettled([this.#moving, this.#move(moves)]);
+        await this.#moving;
       }
-      // The others are still waiting for the file.
+    }
+    if (file.isPresent()) {
+      // Those that stay where they are have been waiting, too.
       this.restoreBreakpoints(file);
     }
   }

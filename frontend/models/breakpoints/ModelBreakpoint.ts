@@ -152,14 +152,16 @@ export class ModelBreakpoint {
       return null;
     }
     const locations = await this.#rawLocations();
-    if (locations.length && locations.every(location => location.script())) {
+    // The page may be reloaded meanwhile, and then they lead to no script any more.
+    const scripts = locations.flatMap(location => location.script() ?? []);
+    if (locations.length && scripts.length === locations.length) {
       // Computing conditions takes time, and meanwhile another breakpoint of a new build may need the old position.
       if (this.#hasMovedTo(locations)) {
         await this.#reset();
       }
       return Promise.all(
-        locations.map(async location => {
-          const {sourceURL: url, hash: scriptHash} = location.script()!;
+        locations.map(async (location, index) => {
+          const {sourceURL: url, hash: scriptHash} = scripts[index];
           const {lineNumber, columnNumber} = location;
           return {url, scriptHash, lineNumber, columnNumber, condition: await breakpoint.backendCondition(location)};
         }),
@@ -238,7 +240,7 @@ export class ModelBreakpoint {
     const generation = this.#generation;
     this.#resolvedScriptIds.add(location.scriptId);
     const uiLocation = await this.#binding.rawLocationToUILocation(location);
-    if (!uiLocation || generation !== this.#generation) {
+    if (!uiLocation || generation !== this.#generation || this.#isStray(location)) {
       return 'OK';
     }
     // There may be another breakpoint at the position only temporarily: while this one waits for its source map, or if
@@ -254,6 +256,22 @@ export class ModelBreakpoint {
     const update = (liveLocation: LiveLocation) => this.locationUpdated(liveLocation, location);
     await this.#binding.createLiveLocation(location, update, this.#liveLocations);
     return 'OK';
+  }
+
+  /**
+   * Hot updates may give their scripts the same URL. Then the breakpoint is also set in the older ones, at whatever code is
+   * at its position there.
+   */
+  #isStray(location: RawLocation): boolean {
+    const script = location.script();
+    const [newest] = script?.sourceURL ? this.#model.scriptsForSourceURL(script.sourceURL) : [];
+    return Boolean(
+      script?.sourceMapURL &&
+        newest.hash !== script.hash &&
+        newest.lineOffset === script.lineOffset &&
+        newest.columnOffset === script.columnOffset &&
+        !this.#currentState?.some(({scriptHash}) => scriptHash === script.hash),
+    );
   }
 
   /**
