@@ -14,7 +14,7 @@ export async function editBetween(before: string, after: string): Promise<TextEd
  * a position in one of them means nothing in the other.
  */
 export function areVersions(before: string, after: string): boolean {
-  const [old, current] = [before, after].map(text => new Set(text.split(/\s*[\r\n]\s*/)));
+  const [old, current] = [before, after].map(text => new Set(text.split(/\s*[\r\n]\s*/).filter(Boolean)));
   const kept = [...old].filter(line => current.has(line));
   return 2 * kept.length >= Math.min(old.size, current.size);
 }
