@@ -112,10 +112,15 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     const ask = (mapping: DebuggerSourceMapping) => mapping.rawLocationToUILocation(rawLocation);
     return (
       firstAnswer(this.#sourceMappings, ask) ??
-      (this.#hasPlugin(rawLocation) || this.#locationInNewerText(rawLocation)
+      (this.#hasPlugin(rawLocation) || this.hasNewerText(rawLocation)
         ? null
         : firstAnswer(this.#models.get(rawLocation.debuggerModel)?.layers ?? [], ask))
     );
+  }
+
+  /** Whether the location is in a script from before a hot update that has changed its source. */
+  hasNewerText(rawLocation: RawLocation): boolean {
+    return this.#locationInNewerText(rawLocation) !== null;
   }
 
   #locationInNewerText(rawLocation: RawLocation): Promise<UILocation | null> | null {

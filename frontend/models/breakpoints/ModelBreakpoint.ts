@@ -102,7 +102,8 @@ export class ModelBreakpoint {
       this.#currentState = state;
       return 'OK';
     }
-    this.#breakpoint.updateLastResolvedState(state);
+    const lasting = state?.filter(({isOutdated}) => !isOutdated);
+    this.#breakpoint.updateLastResolvedState(lasting?.length ? lasting : null);
     if (this.#backendIds.length) {
       await this.#reset();
       return 'PENDING';
@@ -163,7 +164,9 @@ export class ModelBreakpoint {
         locations.map(async (location, index) => {
           const {sourceURL: url, hash: scriptHash} = scripts[index];
           const {lineNumber, columnNumber} = location;
-          return {url, scriptHash, lineNumber, columnNumber, condition: await breakpoint.backendCondition(location)};
+          const condition = await breakpoint.backendCondition(location);
+          const position = {url, scriptHash, lineNumber, columnNumber, condition};
+          return this.#binding.hasNewerText(location) ? {...position, isOutdated: true} : position;
         }),
       );
     }

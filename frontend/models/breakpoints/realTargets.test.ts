@@ -7,7 +7,7 @@ import {ConsoleModel, DebuggerModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {PageResourceLoader} from '#core/sdk/page/PageResourceLoader.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkProject} from '#models/bindings/NetworkProject.ts';
 import * as NamesResolver from '#models/source_map_scopes/NamesResolver.ts';
@@ -17,7 +17,7 @@ import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {type Bindings, createBindings} from '#testing/bindings.ts';
 import {bundle, shopSources} from '#testing/bundle.ts';
 import {runFormatterInThread} from '#testing/formatterInThread.ts';
-import {attachToNode, attachToPage} from '#testing/realTargets.ts';
+import {attach, attachToNode, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 
 let built: Awaited<ReturnType<typeof bundle>>;
@@ -305,14 +305,12 @@ globalThis.add = add;
     await setBreakpoint(cart, 6);
     await node.evaluate(moduleOf(withLinesAbove, 1));
     await vi.waitFor(() => expect(shown()).toEqual(['cart.ts:8']));
+    await target.router()?.connection().disconnect();
     restartWorkbench();
-
-    const run = [CART, withLinesAbove].map((text, version) => JSON.stringify(moduleOf(text, version)));
-    const program = `[${run}].map(code => require('node:vm').runInThisContext(code));\nsetInterval(() => {}, 1000);`;
-    const {node: next} = use(await attachToNode(program, {waits: false}));
-    await vi.waitUntil(() => model.scriptsForSourceURL('https://a.test/cart.js?t=1').length);
-    expect(await placeOf(await nextPause(() => next.evaluate('setTimeout(add, 0, 1, 2), 0')))).toBe('cart.ts:8');
+    use({target: attach(node.address, Type.NODE)});
+    await vi.waitUntil(() => bindings.breakpointManager.allBreakpointLocations()[0]?.breakpoint.bound());
     await vi.waitFor(() => expect([shown(), storedLines()]).toEqual([['cart.ts:8'], [8]]));
+    expect(await placeOf(await nextPause(() => node.evaluate('setTimeout(add, 0, 1, 2), 0')))).toBe('cart.ts:8');
   });
 
   test('it shows and stops only there if the versions share an address', async () => {
