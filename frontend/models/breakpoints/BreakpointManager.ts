@@ -80,6 +80,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   readonly #shownLocations = new Map<UISourceCode, Map<string, BreakpointLocation>>();
   readonly #updateBindingsCallbacks: Array<(uiSourceCode: UISourceCode) => Promise<void>> = [];
   #moving: Promise<unknown> = Promise.resolve();
+  #adoptingSource: Promise<void> = Promise.resolve();
   #isSavedTextKept: (uiSourceCode: UISourceCode) => boolean = () => false;
 
   constructor(
@@ -380,7 +381,8 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     const script = getScriptForInlineUiSourceCode(uiSourceCode);
     const records = this.storage.breakpointItems(breakpointURL(uiSourceCode), uiSourceCode.contentType().name());
     if (records.length && this.#sourceTexts.isLater(uiSourceCode)) {
-      void this.#adoptSource(uiSourceCode);
+      // This restores them when they have moved.
+      this.#adoptingSource = this.#adoptSource(uiSourceCode);
       return;
     }
     for (const {lineNumber, columnNumber, condition, enabled, isLogpoint} of records) {
@@ -453,6 +455,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   async #restoreAndSet(uiSourceCode: UISourceCode | null): Promise<void> {
     if (uiSourceCode) {
       this.restoreBreakpoints(uiSourceCode);
+      await this.#adoptingSource;
       const breakpoints = [...this.#breakpointsByHomeFile.get(uiSourceCode)];
       await Promise.all(breakpoints.map(breakpoint => breakpoint.updateBreakpoint()));
     }

@@ -269,7 +269,9 @@ export class ModelBreakpoint {
     const script = location.script();
     const [newest] = script?.sourceURL ? this.#model.scriptsForSourceURL(script.sourceURL) : [];
     return Boolean(
-      script?.sourceMapURL &&
+      script &&
+        newest &&
+        this.#breakpoint.storageState.resourceTypeName === resourceTypes.SourceMapScript.name() &&
         newest.hash !== script.hash &&
         newest.lineOffset === script.lineOffset &&
         newest.columnOffset === script.columnOffset &&
