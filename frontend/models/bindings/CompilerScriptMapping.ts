@@ -21,6 +21,7 @@ import {
 } from './DebuggerSourceMapping.ts';
 import {IgnoreListManager} from './IgnoreListManager.ts';
 import {NetworkProject} from './NetworkProject.ts';
+import {type KeptLines, OlderVersions} from './OlderVersions.ts';
 import {addAuthoredFile} from './sourceMapFiles.ts';
 
 const PLACEHOLDER_TEXT =
@@ -29,6 +30,9 @@ const PLACEHOLDER_TEXT =
 /**
  * Creates a file for every source in the source maps of scripts, and maps positions with these maps. Maps with the same
  * content for a source share its file. If the contents differ, the newest map gets the file.
+ *
+ * After a hot update, a page may still run functions of older scripts. These have no part in the file except for positions
+ * in the lines that its text has kept, which may have to wait for a comparison.
  */
 export class CompilerScriptMapping implements DebuggerSourceMapping {
   readonly #sourceMapManager: SourceMapManager<Script>;
@@ -40,6 +44,9 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
   /** The projects for content scripts (true) and for other scripts (false). */
   readonly #projects = new Map<boolean, ContentProviderBasedProject>();
   readonly #sourceMapsByFile = new Multimap<UISourceCode, SourceMap>();
+  /** The maps with another text of the file's source, newest first. */
+  readonly #olderMapsByFile = new Multimap<UISourceCode, SourceMap>();
+  readonly #olderVersions = new WeakMap<UISourceCode, OlderVersions>();
   readonly #listeners: EventDescriptor[];
 
   constructor(debuggerModel: DebuggerModel, workspace: WorkspaceImpl, binding: ScriptLocationUpdater) {
@@ -70,16 +77,18 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
   }
 
   #authoredLocation(script: Script, rawLocation: RawLocation, inlineFrameIndex: number): UILocation | null {
-    const sourceMap = this.#sourceMapManager.sourceMapForClient(script);
-    if (!sourceMap) {
-      return null;
-    }
-    const {lineNumber, columnNumber} = script.rawLocationToRelativeLocation(rawLocation);
-    const entry = sourceMap.findEntry(lineNumber, columnNumber, inlineFrameIndex);
-    const file = entry?.sourceURL ? this.uiSourceCodeForURL(entry.sourceURL, script.isContentScript()) : null;
-    return entry && file && this.#sourceMapsByFile.hasValue(file, sourceMap)
-      ? file.uiLocation(entry.sourceLineNumber ?? 0, entry.sourceColumnNumber)
+    const {sourceMap, entry, file} = this.#findSource(script, rawLocation, inlineFrameIndex) ?? {};
+    return sourceMap && file && this.#sourceMapsByFile.hasValue(file, sourceMap)
+      ? file.uiLocation(entry?.sourceLineNumber ?? 0, entry?.sourceColumnNumber)
       : null;
+  }
+
+  #findSource(script: Script, rawLocation: RawLocation, inlineFrameIndex: number) {
+    const sourceMap = this.#sourceMapManager.sourceMapForClient(script);
+    const {lineNumber, columnNumber} = script.rawLocationToRelativeLocation(rawLocation);
+    const entry = sourceMap?.findEntry(lineNumber, columnNumber, inlineFrameIndex);
+    const file = entry?.sourceURL ? this.uiSourceCodeForURL(entry.sourceURL, script.isContentScript()) : null;
+    return sourceMap && entry && file ? {sourceMap, entry, file} : null;
   }
 
   uiLocationToRawLocations(uiSourceCode: UISourceCode, lineNumber: number, columnNumber = 0): RawLocation[] {
@@ -101,12 +110,12 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
   /** All generated code that belongs to the same source position as this location. */
   getLocationRangesForSameSourceLocation(rawLocation: RawLocation): RawLocationRange[] {
     const script = rawLocation.script();
-    const authored = script && this.#authoredLocation(script, rawLocation, 0);
-    if (!authored) {
+    const {sourceMap, entry, file} = (script && this.#findSource(script, rawLocation, 0)) ?? {};
+    if (!script || !sourceMap || !entry?.sourceURL || !file || !this.#hasPart(file, sourceMap)) {
       return [];
     }
-    const {uiSourceCode, lineNumber, columnNumber = 0} = authored;
-    const ranges = script.sourceMap()?.findReverseRanges(uiSourceCode.url(), lineNumber, columnNumber) ?? [];
+    const {sourceURL, sourceLineNumber = 0, sourceColumnNumber = 0} = entry;
+    const ranges = sourceMap.findReverseRanges(sourceURL, sourceLineNumber, sourceColumnNumber);
     return ranges.map(range => rawRangeInScript(script, range));
   }
 
@@ -117,6 +126,56 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
     }
     const sourceMaps = [...this.#sourceMapsByFile.get(uiSourceCode)];
     return new Set(sourceMaps.flatMap(sourceMap => [...sourceMap.mappedLines(uiSourceCode.url())]));
+  }
+
+  // ---- Positions in scripts with an older text
+
+  #hasPart(file: UISourceCode, sourceMap: SourceMap): boolean {
+    return this.#sourceMapsByFile.hasValue(file, sourceMap) || this.#olderMapsByFile.hasValue(file, sourceMap);
+  }
+
+  /** Null at once unless the location's source has a newer text by now. */
+  locationInNewerText(rawLocation: RawLocation): Promise<UILocation | null> | null {
+    const script = this.#olderMapsByFile.size ? rawLocation.script() : null;
+    const {sourceMap, entry, file} =
+      (script && this.#findSource(script, rawLocation, rawLocation.inlineFrameIndex)) ?? {};
+    return sourceMap && file && this.#olderMapsByFile.hasValue(file, sourceMap)
+      ? this.#keptLines(file, sourceMap).then(({toNewer}) => {
+          const lineNumber = toNewer.get(entry?.sourceLineNumber ?? 0);
+          return lineNumber === undefined ? null : file.uiLocation(lineNumber, entry?.sourceColumnNumber);
+        })
+      : null;
+  }
+
+  /** Null at once unless there are scripts with an older text of the file. */
+  locationsInOlderScripts(file: UISourceCode, lineNumber: number, columnNumber = 0): Promise<RawLocation[]> | null {
+    return this.#olderMapsByFile.has(file) ? this.#findInOlderScripts(file, lineNumber, columnNumber) : null;
+  }
+
+  async #findInOlderScripts(file: UISourceCode, lineNumber: number, columnNumber: number): Promise<RawLocation[]> {
+    const locations: RawLocation[] = [];
+    // Breakpoints are set by URL. That of another script's position would stop anywhere in this one.
+    const urls = new Set(this.scriptsForUISourceCode(file).map(({sourceURL}) => sourceURL));
+    for (const {sourceMap, script} of this.#withScripts(this.#olderMapsByFile.get(file))) {
+      const olderLine = (await this.#keptLines(file, sourceMap)).toOlder.get(lineNumber);
+      const entry =
+        olderLine === undefined || urls.has(script.sourceURL)
+          ? null
+          : sourceMap.sourceLineMapping(file.url(), olderLine, columnNumber);
+      if (entry) {
+        locations.push(rawLocationInScript(script, entry.lineNumber, entry.columnNumber));
+      }
+      urls.add(script.sourceURL);
+    }
+    return locations;
+  }
+
+  async #keptLines(file: UISourceCode, sourceMap: SourceMap): Promise<KeptLines> {
+    const versions = getWithDefault(this.#olderVersions, file, () => {
+      const [newest] = this.#sourceMapsByFile.get(file);
+      return new OlderVersions(newest?.embeddedContentByURL(file.url()) ?? '');
+    });
+    return versions.keptLines(sourceMap.embeddedContentByURL(file.url()) ?? '');
   }
 
   // ---- Files
@@ -136,7 +195,11 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
   }
 
   #backers(uiSourceCode: UISourceCode): Array<{sourceMap: SourceMap; script: Script}> {
-    return [...this.#sourceMapsByFile.get(uiSourceCode)].flatMap(sourceMap => {
+    return this.#withScripts(this.#sourceMapsByFile.get(uiSourceCode));
+  }
+
+  #withScripts(sourceMaps: Iterable<SourceMap>): Array<{sourceMap: SourceMap; script: Script}> {
+    return [...sourceMaps].flatMap(sourceMap => {
       const script = this.#sourceMapManager.clientForSourceMap(sourceMap);
       return script ? {sourceMap, script} : [];
     });
@@ -190,15 +253,18 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
 
       const oldFile = project.uiSourceCodeForURL(url);
       if (oldFile) {
-        for (const old of this.#backers(oldFile)) {
+        for (const old of [...this.#backers(oldFile), ...this.#withScripts(this.#olderMapsByFile.get(oldFile))]) {
           NetworkProject.removeFrameAttribution(oldFile, old.script.frameId);
           if (sourceMap.compatibleForURL(url, old.sourceMap)) {
             this.#sourceMapsByFile.set(file, old.sourceMap);
             NetworkProject.addFrameAttribution(file, old.script.frameId);
+          } else {
+            this.#olderMapsByFile.set(file, old.sourceMap);
           }
           movedScripts.add(old.script);
         }
         this.#sourceMapsByFile.deleteAll(oldFile);
+        this.#olderMapsByFile.deleteAll(oldFile);
         project.removeUISourceCode(url);
       }
       addAuthoredFile(project, file, sourceMap.embeddedContentByURL(url), initiator);
@@ -212,9 +278,13 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
     const project = this.#projects.get(script.isContentScript());
     for (const url of sourceMap.sourceURLs()) {
       const file = project?.uiSourceCodeForURL(url);
+      if (file) {
+        this.#olderMapsByFile.delete(file, sourceMap);
+      }
       if (file && this.#sourceMapsByFile.delete(file, sourceMap)) {
         NetworkProject.removeFrameAttribution(file, script.frameId);
         if (!this.#sourceMapsByFile.has(file)) {
+          this.#olderMapsByFile.deleteAll(file);
           project?.removeUISourceCode(url);
         }
       }

@@ -97,23 +97,34 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
 
   async rawLocationToUILocation(rawLocation: RawLocation): Promise<UILocation | null> {
     const ask = (mapping: DebuggerSourceMapping) => mapping.rawLocationToUILocation(rawLocation);
+    // Called for every link, so only scripts that belong to a plugin or have an older text wait for an answer.
+    const inNewerText = this.#locationInNewerText(rawLocation);
     return (
       firstAnswer(this.#sourceMappings, ask) ??
-      // Called for every link, so only scripts that belong to a plugin wait for one.
       (this.#hasPlugin(rawLocation) ? await this.pluginManager.rawLocationToUILocation(rawLocation) : null) ??
+      (inNewerText && (await inNewerText)) ??
       firstAnswer(this.#models.get(rawLocation.debuggerModel)?.layers ?? [], ask)
     );
   }
 
-  /** The same without waiting. Null also if only a language plugin knows the position. */
+  /** The same without waiting. Null also if the answer takes time. */
   knownUILocation(rawLocation: RawLocation): UILocation | null {
     const ask = (mapping: DebuggerSourceMapping) => mapping.rawLocationToUILocation(rawLocation);
     return (
       firstAnswer(this.#sourceMappings, ask) ??
-      (this.#hasPlugin(rawLocation)
+      (this.#hasPlugin(rawLocation) || this.hasNewerText(rawLocation)
         ? null
         : firstAnswer(this.#models.get(rawLocation.debuggerModel)?.layers ?? [], ask))
     );
+  }
+
+  /** Whether the location is in a script from before a hot update that has changed its source. */
+  hasNewerText(rawLocation: RawLocation): boolean {
+    return this.#locationInNewerText(rawLocation) !== null;
+  }
+
+  #locationInNewerText(rawLocation: RawLocation): Promise<UILocation | null> | null {
+    return this.#models.get(rawLocation.debuggerModel)?.compilerMapping.locationInNewerText(rawLocation) ?? null;
   }
 
   #hasPlugin(rawLocation: RawLocation): boolean {
@@ -122,8 +133,8 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
   }
 
   /**
-   * An empty list from a language plugin is final: the file belongs to the plugin, but there is no code at this
-   * position.
+   * Those in scripts from before a hot update are last. An empty list from a language plugin is final: the file belongs to
+   * the plugin, but there is no code at this position.
    */
   async uiLocationToRawLocations(
     uiSourceCode: UISourceCode,
@@ -134,12 +145,15 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
       const locations = mapping.uiLocationToRawLocations(uiSourceCode, lineNumber, columnNumber);
       return locations.length ? locations : null;
     };
-    return (
+    const locations =
       firstAnswer(this.#sourceMappings, ask) ??
       (await this.pluginManager.uiLocationToRawLocations(uiSourceCode, lineNumber, columnNumber)) ??
       this.#askAllModels(ask) ??
-      []
+      [];
+    const inOlderScripts = firstAnswer(this.#models.values(), ({compilerMapping}) =>
+      compilerMapping.locationsInOlderScripts(uiSourceCode, lineNumber, columnNumber),
     );
+    return inOlderScripts ? [...locations, ...(await inOlderScripts)] : locations;
   }
 
   async uiLocationRangeToRawLocationRanges(

@@ -22,6 +22,7 @@ import {
   isValidPositionInScript,
   uiLocationFromBreakpointLocation,
 } from './inlinePositions.ts';
+import {SourceTexts} from './SourceTexts.ts';
 
 /** This many of the newest breakpoints are set before their files have loaded. Older ones wait for their files. */
 const INITIAL_RESTORE_COUNT = 100;
@@ -72,12 +73,14 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   readonly targetManager: TargetManager;
   readonly debuggerWorkspaceBinding: DebuggerWorkspaceBinding;
   readonly #workspace: WorkspaceImpl;
+  readonly #sourceTexts: SourceTexts;
   readonly #breakpointById = new Map<string, Breakpoint>();
   readonly #breakpointsByHomeFile = new Multimap<UISourceCode, Breakpoint>();
   /** By file, then by the id of the UI location. */
   readonly #shownLocations = new Map<UISourceCode, Map<string, BreakpointLocation>>();
   readonly #updateBindingsCallbacks: Array<(uiSourceCode: UISourceCode) => Promise<void>> = [];
   #moving: Promise<unknown> = Promise.resolve();
+  #adoptingSource: Promise<void> = Promise.resolve();
   #isSavedTextKept: (uiSourceCode: UISourceCode) => boolean = () => false;
 
   constructor(
@@ -91,6 +94,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     this.#workspace = workspace;
     this.debuggerWorkspaceBinding = debuggerWorkspaceBinding;
     this.edits = new FileEdits(workspace);
+    this.#sourceTexts = new SourceTexts(debuggerWorkspaceBinding);
     const stored = [...this.storage.breakpoints];
     for (const [id, record] of stored.slice(Math.max(0, stored.length - restoreInitialBreakpointCount))) {
       this.#breakpointById.set(id, new Breakpoint(this, null, record, 'RESTORED'));
@@ -282,6 +286,25 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     await this.#moving;
   }
 
+  /** A hot update or a reload has brought a new text of an original source. */
+  async #adoptSource(file: UISourceCode): Promise<void> {
+    const movesOf = await this.#sourceTexts.compare(file);
+    await this.#moving;
+    if (file.isPresent()) {
+      const isInFile = ({storageState: {url, resourceTypeName}, isRemoved}: Breakpoint) =>
+        url === file.url() && resourceTypeName === file.contentType().name() && !isRemoved;
+      const moves = movesOf([...this.#breakpointById.values()].filter(isInFile));
+      if (moves.size) {
+        this.#moving = Promise.allSettled([this.#moving, this.#move(moves)]);
+        await this.#moving;
+      }
+    }
+    if (file.isPresent()) {
+      // Those that stay where they are have been waiting, too.
+      this.restoreBreakpoints(file);
+    }
+  }
+
   /** The text in which the file's breakpoints are set. Its current text may be a later one. */
   async textOfBreakpoints(uiSourceCode: UISourceCode): Promise<string> {
     await uiSourceCode.requestContentData();
@@ -357,6 +380,11 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   restoreBreakpoints(uiSourceCode: UISourceCode): void {
     const script = getScriptForInlineUiSourceCode(uiSourceCode);
     const records = this.storage.breakpointItems(breakpointURL(uiSourceCode), uiSourceCode.contentType().name());
+    if (records.length && this.#sourceTexts.isLater(uiSourceCode)) {
+      // This restores them when they have moved.
+      this.#adoptingSource = this.#adoptSource(uiSourceCode);
+      return;
+    }
     for (const {lineNumber, columnNumber, condition, enabled, isLogpoint} of records) {
       if (isValidPositionInScript(lineNumber, columnNumber, script)) {
         this.storage.whileMuted(() =>
@@ -427,6 +455,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   async #restoreAndSet(uiSourceCode: UISourceCode | null): Promise<void> {
     if (uiSourceCode) {
       this.restoreBreakpoints(uiSourceCode);
+      await this.#adoptingSource;
       const breakpoints = [...this.#breakpointsByHomeFile.get(uiSourceCode)];
       await Promise.all(breakpoints.map(breakpoint => breakpoint.updateBreakpoint()));
     }
@@ -478,6 +507,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
 
   addHomeUISourceCode(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {
     this.#breakpointsByHomeFile.set(uiSourceCode, breakpoint);
+    this.#sourceTexts.remember(uiSourceCode);
   }
 
   removeHomeUISourceCode(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {

@@ -8,6 +8,8 @@ export interface ResolvedPosition {
   lineNumber: number;
   columnNumber?: number;
   condition: string;
+  /** In a script from before a hot update. The next page won't load it again. */
+  isOutdated?: boolean;
 }
 
 export interface StoredBreakpoint {

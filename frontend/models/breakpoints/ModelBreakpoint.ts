@@ -1,4 +1,5 @@
 import {Mutex} from '#core/common/async/Mutex.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {SetBreakpointResult} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
@@ -101,7 +102,8 @@ export class ModelBreakpoint {
       this.#currentState = state;
       return 'OK';
     }
-    this.#breakpoint.updateLastResolvedState(state);
+    const lasting = state?.filter(({isOutdated}) => !isOutdated);
+    this.#breakpoint.updateLastResolvedState(lasting?.length ? lasting : null);
     if (this.#backendIds.length) {
       await this.#reset();
       return 'PENDING';
@@ -151,16 +153,20 @@ export class ModelBreakpoint {
       return null;
     }
     const locations = await this.#rawLocations();
-    if (locations.length && locations.every(location => location.script())) {
+    // The page may be reloaded meanwhile, and then they lead to no script any more.
+    const scripts = locations.flatMap(location => location.script() ?? []);
+    if (locations.length && scripts.length === locations.length) {
       // Computing conditions takes time, and meanwhile another breakpoint of a new build may need the old position.
       if (this.#hasMovedTo(locations)) {
         await this.#reset();
       }
       return Promise.all(
-        locations.map(async location => {
-          const {sourceURL: url, hash: scriptHash} = location.script()!;
+        locations.map(async (location, index) => {
+          const {sourceURL: url, hash: scriptHash} = scripts[index];
           const {lineNumber, columnNumber} = location;
-          return {url, scriptHash, lineNumber, columnNumber, condition: await breakpoint.backendCondition(location)};
+          const condition = await breakpoint.backendCondition(location);
+          const position = {url, scriptHash, lineNumber, columnNumber, condition};
+          return this.#binding.hasNewerText(location) ? {...position, isOutdated: true} : position;
         }),
       );
     }
@@ -168,7 +174,11 @@ export class ModelBreakpoint {
       // The breakpoint is set when its script is about to run.
       return null;
     }
-    const {url, lineNumber, columnNumber} = breakpoint.storageState;
+    const {url, lineNumber, columnNumber, resourceTypeName} = breakpoint.storageState;
+    if (!breakpoint.getLastResolvedState() && resourceTypeName === resourceTypes.SourceMapScript.name()) {
+      // A position in an original source says nothing about the compiled script, which may have the same URL.
+      return null;
+    }
     const ownPosition = {url, scriptHash: '', lineNumber, columnNumber, condition: breakpoint.backendCondition()};
     // The condition in the last state already has generated names. Code that runs before its source map has loaded
     // needs these.
@@ -236,7 +246,7 @@ export class ModelBreakpoint {
     const generation = this.#generation;
     this.#resolvedScriptIds.add(location.scriptId);
     const uiLocation = await this.#binding.rawLocationToUILocation(location);
-    if (!uiLocation || generation !== this.#generation) {
+    if (!uiLocation || generation !== this.#generation || this.#isStray(location)) {
       return 'OK';
     }
     // There may be another breakpoint at the position only temporarily: while this one waits for its source map, or if
@@ -252,6 +262,24 @@ export class ModelBreakpoint {
     const update = (liveLocation: LiveLocation) => this.locationUpdated(liveLocation, location);
     await this.#binding.createLiveLocation(location, update, this.#liveLocations);
     return 'OK';
+  }
+
+  /**
+   * Hot updates may give their scripts the same URL. Then the breakpoint is also set in the older ones, at whatever code is
+   * at its position there.
+   */
+  #isStray(location: RawLocation): boolean {
+    const script = location.script();
+    const [newest] = script?.sourceURL ? this.#model.scriptsForSourceURL(script.sourceURL) : [];
+    return Boolean(
+      script &&
+        newest &&
+        this.#breakpoint.storageState.resourceTypeName === resourceTypes.SourceMapScript.name() &&
+        newest.hash !== script.hash &&
+        newest.lineOffset === script.lineOffset &&
+        newest.columnOffset === script.columnOffset &&
+        !this.#currentState?.some(({scriptHash}) => scriptHash === script.hash),
+    );
   }
 
   /**

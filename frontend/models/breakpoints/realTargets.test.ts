@@ -7,7 +7,7 @@ import {ConsoleModel, DebuggerModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {PageResourceLoader} from '#core/sdk/page/PageResourceLoader.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkProject} from '#models/bindings/NetworkProject.ts';
 import * as NamesResolver from '#models/source_map_scopes/NamesResolver.ts';
@@ -18,7 +18,7 @@ import {type Bindings, createBindings} from '#testing/bindings.ts';
 import {bundle, shopSources} from '#testing/bundle.ts';
 import {canEditScripts} from '#testing/canEditScripts.ts';
 import {runFormatterInThread} from '#testing/formatterInThread.ts';
-import {attachToNode, attachToPage} from '#testing/realTargets.ts';
+import {attach, attachToNode, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 
 let built: Awaited<ReturnType<typeof bundle>>;
@@ -256,6 +256,99 @@ test('a new build that moves one breakpoint to the old place of another keeps bo
   expect(shown().sort()).toEqual(['steps.ts:2', 'steps.ts:3']);
   expect(await placeOf(await nextPause(() => next.evaluate('setTimeout(run), 0')))).toBe('steps.ts:2');
   expect(await placeOf(await nextPause())).toBe('steps.ts:3');
+});
+
+describe('after a hot update', () => {
+  const CART = `const rate = 2;
+
+function add(first, second) {
+  const alpha = first * rate;
+  const bravo = second * rate;
+  return alpha + bravo;
+}
+globalThis.first ??= add;
+globalThis.add = add;
+`;
+  /** The text as a module of a development server: each version has an address of its own. */
+  function moduleOf(text: string, version: number, address = `cart.js?t=${version}`): string {
+    const mappings = `;AAAA${';AACA'.repeat(text.split('\n').length - 2)}`;
+    const map = {version: 3, sources: ['cart.ts'], sourcesContent: [text], names: [], mappings};
+    return `(() => {\n${text}})();
+//# sourceURL=https://a.test/${address}
+//# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
+  }
+  const storedLines = () => [...bindings.breakpointManager.storage.breakpoints.values()].map(at => at.lineNumber + 1);
+  const start = async () => {
+    const {node} = use(await attachToNode('setInterval(() => {}, 1000);', {waits: false}));
+    await node.evaluate(moduleOf(CART, 0));
+    return {node, cart: await file('cart.ts')};
+  };
+
+  test('a function of the older script stops at breakpoints, and shows where its lines are now', async () => {
+    const {node, cart} = await start();
+    await setBreakpoint(cart, 6);
+    const updated = CART.replace('const rate = 2;', '// The new rate\nconst rate = 3;');
+    await node.evaluate(moduleOf(updated, 1));
+    await vi.waitFor(() => expect(shown()).toEqual(['cart.ts:7']));
+
+    const frame = await nextPause(() => node.evaluate('setTimeout(first, 0, 1, 2), 0'));
+    expect(frame.script.sourceURL).toBe('https://a.test/cart.js?t=0');
+    expect(await placeOf(frame)).toBe('cart.ts:7');
+    const [local] = await NamesResolver.resolveScopeChain(frame);
+    expect(await variables(local.object())).toMatchObject({alpha: 2, bravo: 4});
+    const changedLine = model.createRawLocation(frame.script, 1);
+    expect((await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(changedLine))?.linkText()).toBe(
+      'cart.js?t=0:2',
+    );
+    expect((await nextPause(() => model.stepOver())).script).not.toBe(frame.script);
+  });
+
+  const withLinesAbove = CART.replace('function', '// one\n// two\nfunction');
+  test.each<[string, string[], number, boolean?]>([
+    ['lines above it are added', [withLinesAbove], 8],
+    ['several versions follow at once', [withLinesAbove, `// zero\n${withLinesAbove}`, `// zero\n${CART}`], 7, false],
+    ['its line is changed', [CART.replace('alpha + bravo', 'bravo')], 6],
+    ['its line is deleted, and comes back', [CART.replace('  return alpha + bravo;\n', ''), CART], 6],
+    ['another program has a source with that address', ['globalThis.other = 1;\n'.repeat(20)], 6],
+  ])('a breakpoint is on its code if %s', async (_, versions, line, pause = true) => {
+    const {node, cart} = await start();
+    await setBreakpoint(cart, 6, 'second > 1');
+    const isSetIn = (version: number) => {
+      const [{resolvedState}] = bindings.breakpointManager.storage.breakpoints.values();
+      return resolvedState?.[0].url === `https://a.test/cart.js?t=${version}`;
+    };
+    for (const [index, text] of versions.entries()) {
+      await node.evaluate(moduleOf(text, index + 1));
+      await (pause && vi.waitUntil(() => isSetIn(index + 1)));
+    }
+    await vi.waitUntil(() => isSetIn(versions.length));
+    await vi.waitFor(() => expect([storedLines(), shown()]).toEqual([[line], [`cart.ts:${line}`]]));
+  });
+
+  test('it stays there when the inspector is opened again and finds all versions', async () => {
+    const {node, cart} = await start();
+    await setBreakpoint(cart, 6);
+    await node.evaluate(moduleOf(withLinesAbove, 1));
+    await vi.waitFor(() => expect(shown()).toEqual(['cart.ts:8']));
+    await target.router()?.connection().disconnect();
+    restartWorkbench();
+    use({target: attach(node.address, Type.NODE)});
+    await vi.waitUntil(() => bindings.breakpointManager.allBreakpointLocations()[0]?.breakpoint.bound());
+    await vi.waitFor(() => expect([shown(), storedLines()]).toEqual([['cart.ts:8'], [8]]));
+    expect(await placeOf(await nextPause(() => node.evaluate('setTimeout(add, 0, 1, 2), 0')))).toBe('cart.ts:8');
+  });
+
+  test('it shows and stops only there if the versions share an address', async () => {
+    const {node, cart} = await start();
+    await setBreakpoint(cart, 5);
+    for (const text of [CART, withLinesAbove, `// zero\n${withLinesAbove}`]) {
+      await node.evaluate(moduleOf(text, 1, 'update.js'));
+      await vi.waitFor(() =>
+        expect(shown()).toEqual([`cart.ts:${text.split('\n').findIndex(line => /bravo =/.test(line)) + 1}`]),
+      );
+    }
+    expect(await placeOf(await nextPause(() => node.evaluate('setTimeout(add, 0, 1, 2), 0')))).toBe('cart.ts:8');
+  });
 });
 
 test('a live edit reaches the running script, and a refused one leaves the file diverged', async () => {

@@ -203,12 +203,15 @@ async function resolveNameByTokens(
   if (!ranges || generated?.[1] !== generatedName) {
     return null;
   }
-  const file = DebuggerWorkspaceBinding.instance().uiSourceCodeForSourceMapSourceURL(
+  const binding = DebuggerWorkspaceBinding.instance();
+  const file = binding.uiSourceCodeForSourceMapSourceURL(
     script.debuggerModel,
     ranges.sourceURL,
     script.isContentScript(),
   );
-  const authored = file && (await getTextFor(file))?.extract(ranges.sourceRange).match(NAME_TOKEN);
+  // After a hot update, the file has another text than the one from which an older script was made.
+  const hasSameText = file && binding.scriptsForUISourceCode(file).includes(script);
+  const authored = hasSameText && (await getTextFor(file))?.extract(ranges.sourceRange).match(NAME_TOKEN);
   // Minifiers join statements with commas instead of semicolons.
   return authored && (authored[2] === generated[2] || (generated[2] === ',' && authored[2] === ';'))
     ? authored[1]

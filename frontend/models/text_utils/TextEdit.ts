@@ -55,6 +55,22 @@ export class TextEdit {
     return {...position, lineNumber: number - 1, columnNumber};
   }
 
+  /** The lines of code that are the same in both texts: their numbers after the edit by those before it. */
+  keptLines(): Map<number, number> {
+    const {before, after} = this;
+    const kept = new Map<number, number>();
+    for (let number = 1; number <= before.lines; number++) {
+      const {from, text} = before.line(number);
+      const indentation = text.search(/\S/);
+      const offset = indentation < 0 ? null : this.changes.mapPos(from + indentation, 1, MapMode.TrackAfter);
+      const line = offset === null ? undefined : after.lineAt(offset);
+      if (line?.text === text) {
+        kept.set(number - 1, line.number - 1);
+      }
+    }
+    return kept;
+  }
+
   #offsetAfter(offset: number): number {
     const moved = this.changes.mapPos(offset, 1, MapMode.TrackDel);
     if (moved !== null) {

@@ -76,6 +76,8 @@ export class Script implements ContentProvider {
   readonly hasSourceURL: boolean;
   readonly contentLength: number;
   readonly isModule: boolean | null;
+  /** Whether it was already there when the inspector connected. */
+  readonly wasFound: boolean;
   readonly originStackTrace: Protocol.Runtime.StackTrace | null;
   debugSymbols: Protocol.Debugger.DebugSymbols | null;
   readonly #isContentScript: boolean;
@@ -106,6 +108,7 @@ export class Script implements ContentProvider {
     this.hasSourceURL = Boolean(event.hasSourceURL);
     this.contentLength = event.length || 0;
     this.isModule = event.isModule || null;
+    this.wasFound = !debuggerModel.isReadyToPause();
     this.originStackTrace = event.stackTrace ?? null;
     this.#codeOffset = event.codeOffset || null;
     this.#language = event.scriptLanguage ?? null;

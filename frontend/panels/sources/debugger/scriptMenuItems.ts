@@ -48,5 +48,10 @@ export function appendIgnoreListURLContextMenuItems(menu: ContextMenu, file: UIS
 async function continueToLocation(model: DebuggerModel, {uiSourceCode, lineNumber, columnNumber}: UILocation) {
   const binding = DebuggerWorkspaceBinding.instance();
   const locations = await binding.uiLocationToRawLocations(uiSourceCode, lineNumber, columnNumber ?? 0);
-  locations.find(({debuggerModel}) => debuggerModel === model)?.continueToLocation();
+  // After a hot update, the paused function may belong to an older script of the file.
+  const [frame] = model.callFrames ?? [];
+  const location =
+    locations.find(({scriptId, debuggerModel}) => debuggerModel === model && scriptId === frame?.script.scriptId) ??
+    locations.find(({debuggerModel}) => debuggerModel === model);
+  location?.continueToLocation();
 }

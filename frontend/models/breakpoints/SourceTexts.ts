@@ -1,0 +1,82 @@
+import type {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {areVersions, editBetween} from '#models/text_utils/editBetween.ts';
+import type {TextPosition} from '#models/text_utils/TextEdit.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {Breakpoint} from './Breakpoint.ts';
+import {type StoredBreakpoint, storageId} from './BreakpointStorage.ts';
+
+interface SourceText {
+  text: string;
+  /** The text before, and where the breakpoints were in it, by their present ids. */
+  previous?: {text: string; positions: Map<string, TextPosition>};
+}
+
+/**
+ * Knows in which texts of original sources their breakpoints are set. A hot update or a reload may bring a new text, and
+ * tells where the breakpoints belong in that.
+ */
+export class SourceTexts {
+  readonly #binding: DebuggerWorkspaceBinding;
+  readonly #texts = new Map<string, SourceText>();
+
+  constructor(binding: DebuggerWorkspaceBinding) {
+    this.#binding = binding;
+  }
+
+  /** To be called when a breakpoint is set in the file. */
+  remember(file: UISourceCode): void {
+    const text = this.#newestText(file);
+    if (text !== null && this.#texts.get(file.url())?.text !== text) {
+      this.#texts.set(file.url(), {text});
+    }
+  }
+
+  /** Whether the file has a later text than that of its breakpoints. */
+  isLater(file: UISourceCode): boolean {
+    const known = this.#texts.get(file.url());
+    const text = known ? this.#newestText(file) : null;
+    if (!known || text === null || text === known.text) {
+      return false;
+    }
+    // The inspector finds the scripts of all earlier texts when it connects, but stored breakpoints belong to the last.
+    const [{wasFound}] = this.#binding.scriptsForUISourceCode(file);
+    return !wasFound && areVersions(known.text, text);
+  }
+
+  /**
+   * Compares the file's text with that of its breakpoints. The result takes the file's breakpoints and tells where those
+   * belong whose lines have moved or changed. From then on, they are expected to be set in the file's text.
+   */
+  async compare(file: UISourceCode): Promise<(breakpoints: Breakpoint[]) => Map<Breakpoint, StoredBreakpoint>> {
+    const known = this.#texts.get(file.url());
+    const text = this.#newestText(file);
+    const edit = known && text !== null ? await editBetween(known.text, text) : undefined;
+    return breakpoints => {
+      const moves = new Map<Breakpoint, StoredBreakpoint>();
+      if (!edit || !known || text === null || this.#texts.get(file.url()) !== known) {
+        return moves;
+      }
+      // What comes back with the previous text, as after an undo, has its breakpoints again.
+      const before = known.previous?.text === text ? known.previous.positions : undefined;
+      const positions = new Map<string, TextPosition>();
+      const keptLines = edit.keptLines();
+      for (const breakpoint of breakpoints) {
+        const {lineNumber, columnNumber} = breakpoint.storageState;
+        const position = before?.get(breakpoint.breakpointStorageId()) ?? edit.place({lineNumber, columnNumber});
+        const record = {...breakpoint.storageState, ...position, resolvedState: undefined};
+        positions.set(storageId(record), {lineNumber, columnNumber});
+        if (position.lineNumber !== lineNumber || keptLines.get(lineNumber) !== lineNumber) {
+          moves.set(breakpoint, record);
+        }
+      }
+      this.#texts.set(file.url(), {text, previous: {text: known.text, positions}});
+      return moves;
+    };
+  }
+
+  /** Null if the file isn't an original source, or if its source map doesn't contain the text. */
+  #newestText(file: UISourceCode): string | null {
+    const [script] = file.contentType().isFromSourceMap() ? this.#binding.scriptsForUISourceCode(file) : [];
+    return script?.sourceMap()?.embeddedContentByURL(file.url()) ?? null;
+  }
+}
