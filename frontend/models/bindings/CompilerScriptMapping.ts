@@ -27,6 +27,8 @@ import {addAuthoredFile} from './sourceMapFiles.ts';
 const PLACEHOLDER_TEXT =
   '\n\n\n\n\n// Please wait a bit.\n// Compiled script is not shown while source map is being loaded!';
 
+const hasCode = ({script}: {script: Script}) => !script.isStackFrameOfReact;
+
 /**
  * Creates a file for every source in the source maps of scripts, and maps positions with these maps. Maps with the same
  * content for a source share its file. If the contents differ, the newest map gets the file.
@@ -156,7 +158,7 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
     const locations: RawLocation[] = [];
     // Breakpoints are set by URL. That of another script's position would stop anywhere in this one.
     const urls = new Set(this.scriptsForUISourceCode(file).map(({sourceURL}) => sourceURL));
-    for (const {sourceMap, script} of this.#withScripts(this.#olderMapsByFile.get(file))) {
+    for (const {sourceMap, script} of this.#withScripts(this.#olderMapsByFile.get(file)).filter(hasCode)) {
       const olderLine = (await this.#keptLines(file, sourceMap)).toOlder.get(lineNumber);
       const entry =
         olderLine === undefined || urls.has(script.sourceURL)
@@ -206,7 +208,7 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
   }
 
   #backersWithCode(uiSourceCode: UISourceCode): Array<{sourceMap: SourceMap; script: Script}> {
-    return this.#backers(uiSourceCode).filter(({script}) => !script.isStackFrameOfReact);
+    return this.#backers(uiSourceCode).filter(hasCode);
   }
 
   #willAttach(script: Script): void {
