@@ -1,5 +1,6 @@
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
+import {record} from './helpers/performancePanel.ts';
 import {started} from './helpers/workbench.mjs';
 import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
@@ -235,6 +236,50 @@ test('the unsaved text of a script outlives a reload of the page, while that of 
   await expect.poll(() => tabs(page)).toEqual(['look.css', 'shop.js']);
   await page.keyboard.press('Control+Y');
   await expect.poll(() => position(page)).toBe('Line 1, column 26');
+  expect(problems).toEqual([]);
+});
+
+test('after a new version of a script, what was typed before comes back by an undo only', async () => {
+  const site = await workbench.openSite({'index.html': '<script src="shop.js"></script>', 'shop.js': 'total = 3;'});
+  const {page, problems} = await openSources('rorezuvu_app', site);
+  await row(page, 'shop.js').click();
+  await expect.poll(() => text(page)).toBe('total = 3;');
+  await replaceText(page, 'total = 3; // mine');
+  await expect.poll(() => tabs(page)).toEqual(['shop.js*']);
+  for (const total of [4, 3]) {
+    site.setFile('shop.js', `total = ${total};`);
+    await page.keyboard.press('F5');
+    await expect.poll(() => site.evaluate('total').catch(() => 0)).toBe(total);
+    await expect.poll(() => text(page)).toBe(`total = ${total};`);
+    expect(await tabs(page)).toEqual(['shop.js']);
+    await editor(page).click();
+    await page.keyboard.press('Control+Z');
+    await expect.poll(() => text(page)).toBe(`total = ${total}; // mine`);
+    await page.keyboard.press('Control+Y');
+    await expect.poll(() => tabs(page)).toEqual(['shop.js']);
+  }
+  expect(problems).toEqual([]);
+});
+
+test('unsaved text outlives a recording, after which the debugger reports also the old version of the script', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<script src="versions.js"></script>',
+    'versions.js': String.raw`
+      versions = [1, 2].map(version => {
+        const map = {version: 3, sources: ['shop.ts'], sourcesContent: ['version ' + version], mappings: 'AAAA'};
+        const url = 'data:application/json,' + encodeURIComponent(JSON.stringify(map));
+        return eval('() => 0\n//# sourceURL=shop' + version + '.js\n//# sourceMappingURL=' + url);
+      });`,
+  });
+  const {page, problems, showView} = await openSources('rorezuvu_app', site);
+  await quickOpen(page, 'shop.ts', 'shop.ts');
+  await expect.poll(() => text(page)).toBe('version 2');
+  await replaceText(page, 'edited');
+  await showView('timeline');
+  await record(page, () => site.evaluate('1'));
+  await showView('sources');
+  await expect.poll(() => tabs(page)).toEqual(['shop.ts*']);
+  expect(await text(page)).toBe('edited');
   expect(problems).toEqual([]);
 });
 

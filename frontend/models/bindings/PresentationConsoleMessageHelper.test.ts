@@ -68,3 +68,13 @@ test('clearing the Console takes all messages out, also those without a URL and 
   target.model(ConsoleModel)!.dispatchEventToListeners('ConsoleCleared');
   expect(await placed()).toEqual([]);
 });
+
+test('an error is marked again after a recording, during which the debugger knows no scripts', async () => {
+  const {scriptId, debuggerModel} = parseScript(target, URL);
+  log('error', {scriptId, url: URL, line: 3});
+  await debuggerModel.suspendModel();
+  expect(await placed()).toEqual([]);
+  await debuggerModel.resumeModel();
+  parseScript(target, URL, {scriptId});
+  expect(await placed()).toEqual(['js::main: app.js:3 Error']);
+});

@@ -108,7 +108,7 @@ export class PresentationSourceFrameMessageHelper {
     this.#debuggerModel = debuggerModel;
     // Delayed until the bindings have processed the event, too.
     debuggerModel.addEventListener('ParsedScriptSource', ({data}) => queueMicrotask(() => this.#scriptParsed(data)));
-    debuggerModel.addEventListener('GlobalObjectCleared', this.clear, this);
+    debuggerModel.runtimeModel().addEventListener('ExecutionContextsCleared', this.clear, this);
   }
 
   setCSSModel(cssModel: CSSModel): void {

@@ -276,6 +276,13 @@ test('initiators are followed to the first request, also around a circle', () =>
   expect(ids(log.initiatorChain(byId('egg')))).toEqual(['egg', 'hen']);
 });
 
+test('a script that reloads its page, which then loads it again, is not its own initiator', () => {
+  request('page', {initiator: {type: 'script', url: 'https://a.test/client'}, timestamp: 5});
+  request('client', {initiator: {type: 'parser', url: 'https://a.test/page'}, timestamp: 6});
+  expect(ids(log.initiatorChain(byId('client')))).toEqual(['client', 'page']);
+  expect(ids(log.initiatorChain(byId('page')))).toEqual(['page']);
+});
+
 test('messages about the network appear in the Console and link to their request', () => {
   const initiator = {type: 'script', url: 'https://a.test/a.js', lineNumber: 8, stack};
   request('a', {initiator});

@@ -548,7 +548,10 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     if (data.request === undefined) {
       const {url} = this.initiatorInfoForRequest(request);
       const manager = request.initiatorManager();
-      data.request = url && manager ? this.requestByManagerAndURL(manager, url) : null;
+      const initiator = url && manager ? this.requestByManagerAndURL(manager, url) : null;
+      // The script that has reloaded a page is loaded again by that page. A socket has no time at first.
+      const isLater = initiator && request.issueTime() !== -1 && initiator.issueTime() > request.issueTime();
+      data.request = isLater ? null : initiator;
     }
     return data.request;
   }

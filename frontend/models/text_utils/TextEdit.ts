@@ -43,6 +43,11 @@ export class TextEdit {
     return text.eq(this.after) ? this : TextEdit.between(this.before, text);
   }
 
+  /** Makes the same edit in another version of the text. */
+  appliedTo(version: Text): Text {
+    return this.changes.map(diff(this.before, version)).apply(version);
+  }
+
   /** Where the code at the position is after the edit. */
   place<T extends TextPosition>(position: T): T {
     const {before, after} = this;

@@ -280,10 +280,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     await this.#sendAsyncStackDepth();
     await this.agent.invoke_disable();
     this.#comingStop.endWaiting();
-    // An app which only reports has lost nothing: its Console stays.
-    if (!this.runsNoScripts()) {
-      this.globalObjectCleared();
-    }
+    this.globalObjectCleared();
     this.dispatchEventToListeners('DebuggerWasDisabled', this);
     this.#unregisterDebuggerId();
   }

@@ -103,16 +103,13 @@ test('a call to clear empties the console, unless the log is kept', () => {
   expect(warning.groupCategoryKey()).toBe('other:warning:log:3');
 });
 
-test.each([
-  [0, ['log: info']],
-  [1, []],
-])('suspending an app that has announced %i scripts leaves %j', async (scripts, left) => {
-  call('log', 'order');
-  if (scripts) {
-    peer.emit('Debugger.scriptParsed', {scriptId: '1', url: 'app.js', executionContextId: 1});
-  }
+test('a recording, which suspends the debugger, leaves the messages, but a page that is loaded meanwhile does not', async () => {
+  call('error', 'order');
+  peer.emit('Debugger.scriptParsed', {scriptId: '1', url: 'app.js', executionContextId: 1});
   await context.debuggerModel.suspendModel();
-  expect(levels()).toEqual(left);
+  expect([levels(), model.errors()]).toEqual([['error: error'], 1]);
+  peer.emit('Runtime.executionContextsCleared');
+  expect([levels(), model.errors()]).toEqual([[], 0]);
 });
 
 test('an exception that is handled later is no longer an error', () => {

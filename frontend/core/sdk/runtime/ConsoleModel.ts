@@ -108,9 +108,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
         runtime.addEventListener('ConsoleAPICalled', ({data}) => this.#consoleAPICalled(runtime, data)),
       );
       if (isTopLevel) {
-        subscriptions.push(
-          runtime.debuggerModel().addEventListener('GlobalObjectCleared', this.#globalObjectCleared, this),
-        );
+        subscriptions.push(runtime.addEventListener('ExecutionContextsCleared', this.#executionContextsCleared, this));
       }
       subscriptions.push(
         runtime.addEventListener('QueryObjectRequested', ({data}) => this.#queryObjectRequested(runtime, data)),
@@ -272,7 +270,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
     }
   }
 
-  #globalObjectCleared(): void {
+  #executionContextsCleared(): void {
     // A prerendered page has not replaced the page that the messages are from. It may never do so.
     if (this.target().targetInfo()?.subtype !== 'prerender') {
       this.clearIfNecessary();

@@ -19,6 +19,7 @@ export const Events = Object.freeze({
   BindingCalled: 'BindingCalled',
   ExecutionContextCreated: 'ExecutionContextCreated',
   ExecutionContextDestroyed: 'ExecutionContextDestroyed',
+  ExecutionContextsCleared: 'ExecutionContextsCleared',
   ExecutionContextChanged: 'ExecutionContextChanged',
   ExecutionContextOrderChanged: 'ExecutionContextOrderChanged',
   ExceptionThrown: 'ExceptionThrown',
@@ -54,6 +55,8 @@ export interface EventTypes {
   BindingCalled: Protocol.Runtime.BindingCalledEvent;
   ExecutionContextCreated: ExecutionContext;
   ExecutionContextDestroyed: ExecutionContext;
+  /** The page or process has begun anew: what its old contexts said and kept has gone. */
+  ExecutionContextsCleared: undefined;
   ExecutionContextChanged: ExecutionContext;
   ExecutionContextOrderChanged: RuntimeModel;
   ExceptionThrown: ExceptionWithTimestamp;
@@ -175,6 +178,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
   executionContextsCleared(): void {
     this.target().beginIdScope();
     this.debuggerModel().globalObjectCleared();
+    this.dispatchEventToListeners('ExecutionContextsCleared');
     const contexts = this.executionContexts();
     this.#executionContexts.clear();
     for (const context of contexts) {

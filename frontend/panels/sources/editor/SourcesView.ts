@@ -35,7 +35,7 @@ import {createPlaceholder} from './placeholder.ts';
 import {keepSnippetDrafts} from './snippetDrafts.ts';
 import styles from './sourcesView.css?inline';
 import {type EditorSelectedEvent, TabbedEditorContainer} from './TabbedEditorContainer.ts';
-import {UISourceCodeFrame} from './UISourceCodeFrame.ts';
+import {type FrameOwner, UISourceCodeFrame} from './UISourceCodeFrame.ts';
 import type {StoredViewedFile} from './ViewedFilesHistory.ts';
 
 export interface EventTypes {
@@ -50,7 +50,7 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
   readonly historyManager = new EditingLocationHistoryManager(this);
   /** When a file was edited last, by the page's clock. */
   lastModificationTime = Number.NEGATIVE_INFINITY;
-  readonly whenRestored: (file: UISourceCode) => Promise<void> | undefined;
+  readonly whenRestored: FrameOwner['whenRestored'];
 
   readonly #searchableView = new SearchableView(this, this, 'sources-view-search-config');
   readonly #views = new Map<UISourceCode, Widget>();

@@ -44,8 +44,11 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface FrameOwner {
   updateLastModificationTime(): void;
-  /** Completes when the file has got the unsaved text that was typed before the page was loaded again. */
-  whenRestored(file: UISourceCode): Promise<void> | undefined;
+  /**
+   * Completes when the file has got the unsaved text that was typed before the page was loaded again. For a new version
+   * of a script, which stays as it is, it gives what was typed into the old one.
+   */
+  whenRestored(file: UISourceCode): Promise<TextEdit | null> | undefined;
 }
 
 /** The editor of one text file of the workspace: it keeps the file's working copy, its messages and its plugins. */
@@ -66,6 +69,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
   readonly #externalEditorButton?: ToolbarButton;
   /** The saved text, to notice when the edits have been undone. */
   #savedDoc: Text | null = null;
+  #typedBefore: TextEdit | null = null;
   #isUsageRecorded = false;
   #isDisposed = false;
 
@@ -250,7 +254,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
   async #workingCopy(): Promise<ContentDataOrError> {
     const file = this.#uiSourceCode;
     const content = await file.requestContentData();
-    await this.#owner?.whenRestored(file);
+    this.#typedBefore = (await this.#owner?.whenRestored(file)) ?? null;
     return file.isDirty() ? file.workingCopyContentData() : content;
   }
 
@@ -345,15 +349,16 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
 
   /**
    * Undo leads from unsaved text back to the saved one, also if it was typed before the page was loaded again. If the
-   * editor already shows unsaved text, another panel has changed it, and one undo must not take all of it away.
+   * editor already shows unsaved text, another panel has changed it, and one undo must not take all of it away. In a new
+   * version of the file, undo brings back what was typed into the old one.
    */
   protected override createState(config: EditorStateConfig & {doc: Text}): EditorState {
     const file = this.#uiSourceCode;
-    const saved = file.isDirty() && !this.pretty ? toText(file.content()) : null;
-    if (!saved || (this.contentSet && !this.textEditor.state.doc.eq(saved))) {
+    const earlier = file.isDirty() ? toText(file.content()) : this.#typedBefore?.appliedTo(config.doc);
+    if (!earlier || this.pretty || (this.contentSet && !this.textEditor.state.doc.eq(earlier))) {
       return super.createState(config);
     }
-    const {before, changes} = TextEdit.between(saved, config.doc);
+    const {before, changes} = TextEdit.between(earlier, config.doc);
     // Undo and redo also bring back the selection, and must show what they change.
     const ends: Array<[before: number, after: number]> = [];
     changes.iterChangedRanges((from, _to, _newFrom, newTo) => ends.push([from, newTo]));

@@ -1,26 +1,42 @@
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
+import {TextEdit, toText} from '#models/text_utils/TextEdit.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+
+interface Draft {
+  saved: string;
+  text: string;
+  /** The debugger is only off for a while. Then it reports all versions of a script again, beginning with the oldest. */
+  isSuspended: boolean;
+  /** The script has come with another text. Nobody expects what was typed before to come back by itself. */
+  isOutdated: boolean;
+}
 
 /**
  * Hands the unsaved text of the inspected page's files on when that page is loaded again. Unsaved style sheets already
  * act on the page, and a reload is how the user gets rid of them. The returned function tells when a file has got its
- * text, so that editors need not show another one before.
+ * text, so that editors need not show another one before. For a new version of a script, it gives what was typed into
+ * the old one.
  */
-export function keepPageFileDrafts(workspace: WorkspaceImpl): (file: UISourceCode) => Promise<void> | undefined {
-  const restored = new WeakMap<UISourceCode, Promise<void>>();
-  const unsaved = new Map<string, {saved: string; text: string}>();
+export function keepPageFileDrafts(
+  workspace: WorkspaceImpl,
+): (file: UISourceCode) => Promise<TextEdit | null> | undefined {
+  const restored = new WeakMap<UISourceCode, Promise<TextEdit | null>>();
+  const unsaved = new Map<string, Draft>();
   const keep = (file: UISourceCode) => {
     if (file.project().type() === 'network' && file.isDirty() && !file.contentType().isStyleSheet()) {
-      unsaved.set(file.canonicalScriptId(), {saved: file.content(), text: file.workingCopy()});
+      const isSuspended = TargetManager.instance().allTargetsSuspended();
+      const draft = {saved: file.content(), text: file.workingCopy(), isSuspended, isOutdated: false};
+      unsaved.set(file.canonicalScriptId(), draft);
     }
   };
   const restore = async (file: UISourceCode) => {
     const id = file.canonicalScriptId();
     const kept = file.project().type() === 'network' && unsaved.get(id);
     if (!kept) {
-      return;
+      return null;
     }
     await file.requestContentData();
     await PersistenceImpl.instance().whenDecided(file);
@@ -28,9 +44,18 @@ export function keepPageFileDrafts(workspace: WorkspaceImpl): (file: UISourceCod
     if (PersistenceImpl.instance().binding(file) || NetworkPersistenceManager.instance().storedFileForUrl(url)) {
       // The file on the disk has kept its unsaved text itself.
       unsaved.delete(id);
-    } else if (!file.isDirty() && file.content() === kept.saved && file.isPresent() && unsaved.delete(id)) {
-      file.setWorkingCopy(kept.text);
+    } else if (!file.isDirty() && file.isPresent() && file.savedContent()) {
+      const isSame = file.content() === kept.saved;
+      // A document may only have given way to an error page.
+      kept.isOutdated ||= !isSame && !kept.isSuspended && file.contentType().isScript();
+      if (kept.isOutdated) {
+        return TextEdit.between(toText(kept.saved), toText(kept.text));
+      }
+      if (isSame && unsaved.delete(id)) {
+        file.setWorkingCopy(kept.text);
+      }
     }
+    return null;
   };
   workspace.addEventListener('UISourceCodeRemoved', ({data}) => keep(data));
   workspace.addEventListener('ProjectRemoved', ({data}) => [...data.uiSourceCodes()].forEach(keep));
