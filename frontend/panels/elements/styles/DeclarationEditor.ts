@@ -264,9 +264,11 @@ export class DeclarationEditor {
     }
 
     if (row.isOutdated()) {
-      const successor = await row.findSuccessor();
+      const hasChanged = row.newProperty || input !== this.#previousContent.trim();
+      const successor = await row.findSuccessor(hasChanged);
       if (successor) {
-        await new DeclarationEditor(successor, isName).#commit(direction, input, isPasted);
+        // What the user has only looked at stays as the page has it by now.
+        await new DeclarationEditor(successor, isName).#commit(direction, hasChanged ? input : undefined, isPasted);
       }
       return;
     }

@@ -342,8 +342,11 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       // Another pane has made the edit.
       this.rebuildWhenIdle();
     } else if (this.#isBusy()) {
-      // Our own writes are reported as changes of their sheets, too. Only a changed attribute needs a rebuild.
-      this.#rebuildsWhenIdle ||= this.#attributesShown !== selectorAttributes(this.computedStyleModel().elementNode());
+      // Our own writes are reported as changes of their sheets, too. Only a changed attribute needs a rebuild, or a sheet that
+      // the page has added or removed, as when its file was saved.
+      this.#rebuildsWhenIdle ||=
+        (data !== null && 'origin' in data && !data.isViaInspector()) ||
+        this.#attributesShown !== selectorAttributes(this.computedStyleModel().elementNode());
       void this.#computedThrottler.schedule(() => this.#refreshComputedStyles());
     } else {
       this.#refetch();
