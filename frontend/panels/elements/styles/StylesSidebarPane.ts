@@ -338,15 +338,13 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     if (edit?.isWhole) {
       this.#rebuildsWhenIdle = true;
     }
-    if (edit && this.edits.isEmpty()) {
-      // Another pane has made the edit.
+    const isSheetOfPage = data !== null && 'origin' in data && !data.isViaInspector();
+    if (isSheetOfPage || (data && this.edits.isEmpty())) {
+      // The page has changed its style sheets, as after a save, or another pane has made the edit.
       this.rebuildWhenIdle();
     } else if (this.#isBusy()) {
-      // Our own writes are reported as changes of their sheets, too. Only a changed attribute needs a rebuild, or a sheet that
-      // the page has added or removed, as when its file was saved.
-      this.#rebuildsWhenIdle ||=
-        (data !== null && 'origin' in data && !data.isViaInspector()) ||
-        this.#attributesShown !== selectorAttributes(this.computedStyleModel().elementNode());
+      // Our own writes are reported as changes of their sheets, too. Only a changed attribute needs a rebuild.
+      this.#rebuildsWhenIdle ||= this.#attributesShown !== selectorAttributes(this.computedStyleModel().elementNode());
       void this.#computedThrottler.schedule(() => this.#refreshComputedStyles());
     } else {
       this.#refetch();

@@ -638,6 +638,10 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
     await expectEditing(undefined);
     await expect.poll(declarations).toBe(`left:0;${result}`);
   }
+  await pick('{Shift}');
+  await page.evaluate('s.sheet.cssRules[0].style.top = "4px"');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => row('top').property.value).toBe('4px');
 });
 
 test("another unit that an angle's swatch shows is written when its clock closes", async () => {
