@@ -617,6 +617,11 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
     await userEvent.click(await vi.waitUntil(() => deepQuery(document.body, '.spectrum-text-hex input')[0]));
     await userEvent.keyboard(keys);
   };
+  const save = async (declarations: string) => {
+    await page.evaluate(`document.head.prepend(s); s.textContent = ".a{${declarations}}"`);
+    // Longer than the pane needs to fetch the rules.
+    await new Promise(resolve => setTimeout(resolve, 300));
+  };
   for (const [edit, keys, saved, end, result] of [
     [
       editText,
@@ -631,9 +636,7 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
     [pick, '{Shift}', 'top:3px;color:#0000ff', '{Enter}', 'top:3px;color:#0000ff'],
   ] as const) {
     await edit(keys);
-    await page.evaluate(`document.head.prepend(s); s.textContent = ".a{${saved}}"`);
-    // Longer than the pane needs to fetch the rules.
-    await new Promise(resolve => setTimeout(resolve, 300));
+    await save(saved);
     await userEvent.keyboard(end);
     await expectEditing(undefined);
     await expect.poll(declarations).toBe(`left:0;${result}`);
@@ -641,7 +644,15 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
   await pick('{Shift}');
   await page.evaluate('s.sheet.cssRules[0].style.top = "4px"');
   await userEvent.keyboard('{Enter}');
-  await expect.poll(() => row('top').property.value).toBe('4px');
+  await expect.poll(declarations).toBe('left:0;top:4px;color:rgb(0, 0, 255)');
+
+  // A click on another value, whose text is typed while the first one is still on its way.
+  row('color').startEditingValue();
+  await userEvent.keyboard('lime');
+  await save('top:5px;color:#0000ff');
+  await userEvent.click(row('top').valueElement);
+  await userEvent.keyboard('6px{Enter}{Escape}');
+  await expect.poll(declarations).toBe('left:0;top:6px;color:lime');
 });
 
 test("another unit that an angle's swatch shows is written when its clock closes", async () => {
