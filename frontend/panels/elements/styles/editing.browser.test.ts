@@ -631,7 +631,7 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
       'top:1px;left:1px;left:3px;color:#ff0000',
     ],
     [editText, '{Shift}', 'left:1px;left:4px;color:#ff0000', '{Tab}{Escape}', 'left:1px;left:4px;color:#ff0000'],
-    [pick, '{ArrowUp}', 'top:1px;color:#ff0000', '{Enter}', 'top:1px;color:#FF0001'],
+    [pick, '{ArrowUp}', 'top:1px;color:#ff0000', '{ArrowUp}{Enter}', 'top:1px;color:#FF0002'],
     [pick, '{ArrowUp}', 'top:2px;color:#ff0000', '{Escape}', 'top:2px;color:#ff0000'],
     [pick, '{Shift}', 'top:3px;color:#0000ff', '{Enter}', 'top:3px;color:#0000ff'],
   ] as const) {
