@@ -260,7 +260,10 @@ export class DeclarationEditor {
     }
 
     const hasChanged = row.newProperty || input !== this.#previousContent.trim();
-    if (row.isOutdated()) {
+    const isOutdated = row.isOutdated();
+    // What is typed next must not replace another declaration than the one that stood there.
+    const findNext = isOutdated ? row.nextRow()?.rememberPlace() : undefined;
+    if (isOutdated) {
       const successor = await row.findSuccessor(hasChanged);
       if (!successor) {
         return;
@@ -292,7 +295,9 @@ export class DeclarationEditor {
       const previous = rows.slice(0, index).findLast(each => !each.inherited());
       previous ? previous.startEditingValue() : section.header.moveInto('backward');
     } else {
-      const next = rows.slice(index + Math.max(ownCount, 0)).find(each => !each.inherited());
+      const next = isOutdated
+        ? findNext?.(section)
+        : rows.slice(index + Math.max(ownCount, 0)).find(each => !each.inherited());
       if (next) {
         next.startEditingName();
       } else if (row.newProperty && ownCount <= 0) {

@@ -514,7 +514,7 @@ export class StylePropertyTreeElement extends TreeElement {
   /** Returns whether an edit has to wait for a rebuild. It then begins in the row that shows the same declaration. */
   #postpone(begin: (row: StylePropertyTreeElement) => void): boolean {
     const index = this.#section.rows().indexOf(this);
-    const findIn = this.#rememberPlace();
+    const findIn = this.rememberPlace();
     return this.parentPane().edits.postpone(this.#section, section => {
       const row = this.newProperty ? section.addNewBlankProperty(index) : findIn(section);
       if (row) {
@@ -523,11 +523,17 @@ export class StylePropertyTreeElement extends TreeElement {
     });
   }
 
+  /** The next declaration that can be edited. */
+  nextRow(): StylePropertyTreeElement | undefined {
+    const rows = this.#section.rows();
+    return rows.slice(rows.indexOf(this) + 1).find(each => !each.inherited());
+  }
+
   /**
    * To be called before a rebuild. The result finds the row that shows the same declaration, if that can be told. Several
    * declarations of one name are told apart by their order.
    */
-  #rememberPlace(): (section: StylePropertiesSection | undefined) => StylePropertyTreeElement | undefined {
+  rememberPlace(): (section: StylePropertiesSection | undefined) => StylePropertyTreeElement | undefined {
     // Without a value, the declaration is not in its style, and has no name there.
     const name = this.property.name || this.nameElement.textContent;
     const findAlike = (section?: StylePropertiesSection): StylePropertyTreeElement[] =>
@@ -553,8 +559,9 @@ export class StylePropertyTreeElement extends TreeElement {
    */
   async findSuccessor(hasChanged = true): Promise<StylePropertyTreeElement | undefined> {
     const typed = [this.nameElement, this.valueElement].map(({textContent}) => textContent);
-    const index = this.#section.rows().indexOf(this);
-    const findIn = this.#rememberPlace();
+    const oldRows = this.#section.rows();
+    const index = this === oldRows.at(-1) ? Infinity : oldRows.indexOf(this);
+    const findIn = this.rememberPlace();
     const section = await this.parentPane().edits.findSuccessor(this.#section);
     const addRow = () => section?.addNewBlankProperty(Math.min(index, section.rows().length));
     const row = findIn(section) ?? (hasChanged ? addRow() : undefined);

@@ -612,6 +612,10 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
     rows.findLast(({property}) => property.name === 'left')!.startEditingValue();
     await userEvent.keyboard(keys);
   };
+  const editLast = async (keys: string) => {
+    row('color').startEditingValue();
+    await userEvent.keyboard(keys);
+  };
   const pick = async (keys: string) => {
     await userEvent.click(await vi.waitUntil(() => deepQuery(row('color').listItemElement, '.color-swatch-inner')[0]));
     await userEvent.click(await vi.waitUntil(() => deepQuery(document.body, '.spectrum-text-hex input')[0]));
@@ -631,6 +635,15 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
       'top:1px;left:1px;left:3px;color:#ff0000',
     ],
     [editText, '{Shift}', 'left:1px;left:4px;color:#ff0000', '{Tab}{Escape}', 'left:1px;left:4px;color:#ff0000'],
+    // What is typed next is a new declaration, and replaces none that the page has added.
+    [editLast, 'lime', 'color:#ff0000;top:1px', ';order:1{Enter}{Escape}', 'color:lime;top:1px;order:1'],
+    [
+      editLast,
+      'lime;order:1;width:2px',
+      'left:1px;color:#ff0000;top:1px;',
+      ';order:3{Enter}{Escape}',
+      'left:1px;color:#ff0000;top:1px;width:2px;order:3',
+    ],
     [pick, '{ArrowUp}', 'top:1px;color:#ff0000', '{ArrowUp}{Enter}', 'top:1px;color:#FF0002'],
     [pick, '{ArrowUp}', 'top:2px;color:#ff0000', '{Escape}', 'top:2px;color:#ff0000'],
     [pick, '{Shift}', 'top:3px;color:#0000ff', '{Enter}', 'top:3px;color:#0000ff'],
