@@ -18,26 +18,23 @@ export type MoveDirection = 'forward' | 'backward' | '';
 
 /** An in-place edit of the name or value of a declaration. Starts on construction. */
 export class DeclarationEditor {
-  readonly #row: StylePropertyTreeElement;
+  /** Replaced if the page has made the style anew by the time that the edit ends. */
+  #row: StylePropertyTreeElement;
   readonly #isName: boolean;
   readonly #element: HTMLElement;
   readonly #prompt: CSSPropertyPrompt;
   readonly #previousContent: string;
   /** The declaration before the edit. Previews replace that of the row. */
-  readonly #original: {name: string; value: string};
+  #original: {name: string; value: string};
   readonly #wasExpandable: boolean;
   readonly #wasExpanded: boolean;
   #hasEnded = false;
 
   constructor(row: StylePropertyTreeElement, isName: boolean) {
-    const {property} = row;
     this.#row = row;
     this.#isName = isName;
     this.#element = isName ? row.nameElement : row.valueElement;
-    this.#original = {
-      name: row.nameElement.textContent.trim(),
-      value: row.newProperty ? row.valueElement.textContent : property.value,
-    };
+    this.#original = textsOf(row);
     this.#previousContent = isName ? this.#original.name : editableValue(this.#original);
     this.#wasExpandable = row.isExpandable();
     this.#wasExpanded = row.expanded;
@@ -47,7 +44,7 @@ export class DeclarationEditor {
     row.parentPane().setEditingStyle(true);
     this.#element.textContent = this.#previousContent;
     this.#element.scrollIntoView({block: 'nearest'});
-    const problem = property.getInvalidStringForInvalidProperty();
+    const problem = row.property.getInvalidStringForInvalidProperty();
     if (problem) {
       ARIAUtils.alert(problem);
     }
@@ -245,8 +242,7 @@ export class DeclarationEditor {
   }
 
   async #writeAndMove(input: string, direction: MoveDirection, isPasted: boolean): Promise<void> {
-    const row = this.#row;
-    const section = row.section();
+    let row = this.#row;
     const pane = row.parentPane();
     const isName = this.#isName;
     const isWhole = isName && input.includes(':');
@@ -263,19 +259,25 @@ export class DeclarationEditor {
       return;
     }
 
-    if (row.isOutdated()) {
-      const successor = await row.findSuccessor();
-      if (successor) {
-        await new DeclarationEditor(successor, isName).#commit(direction, input, isPasted);
+    const hasChanged = row.newProperty || input !== this.#previousContent.trim();
+    const isOutdated = row.isOutdated();
+    // What is typed next must not replace another declaration than the one that stood there.
+    const findNext = isOutdated ? row.nextRow()?.rememberPlace() : undefined;
+    if (isOutdated) {
+      const successor = await row.findSuccessor(hasChanged);
+      if (!successor) {
+        return;
       }
-      return;
+      this.#row = row = successor;
+      this.#original = textsOf(row);
     }
+    const section = row.section();
     const index = section.rows().indexOf(row);
     const {ownerStyle: style} = row.property;
     const othersCount = style.leadingProperties().length - Number(row.writer.isInStyle());
     const {name, value} = isName ? {...this.#original, name: input} : {...this.#original, value: input};
     const isIncomplete = !isWhole && (!input || (row.newProperty && !value.trim()));
-    if (row.newProperty ? isIncomplete : input === this.#previousContent.trim()) {
+    if (row.newProperty ? isIncomplete : !hasChanged) {
       await this.#discard();
     } else {
       await row.applyStyleText(isIncomplete ? '' : isWhole ? input : `${name}: ${value}`, true);
@@ -293,7 +295,9 @@ export class DeclarationEditor {
       const previous = rows.slice(0, index).findLast(each => !each.inherited());
       previous ? previous.startEditingValue() : section.header.moveInto('backward');
     } else {
-      const next = rows.slice(index + Math.max(ownCount, 0)).find(each => !each.inherited());
+      const next = isOutdated
+        ? findNext?.(section)
+        : rows.slice(index + Math.max(ownCount, 0)).find(each => !each.inherited());
       if (next) {
         next.startEditingName();
       } else if (row.newProperty && ownCount <= 0) {
@@ -303,6 +307,14 @@ export class DeclarationEditor {
       }
     }
   }
+}
+
+/** The declaration as it is edited. That of a new row isn't in its style yet. */
+function textsOf({nameElement, valueElement, newProperty, property}: StylePropertyTreeElement): {
+  name: string;
+  value: string;
+} {
+  return {name: nameElement.textContent.trim(), value: newProperty ? valueElement.textContent : property.value};
 }
 
 /** Puts each row of a grid template on its own line for editing. */

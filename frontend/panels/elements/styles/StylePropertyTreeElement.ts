@@ -514,46 +514,57 @@ export class StylePropertyTreeElement extends TreeElement {
   /** Returns whether an edit has to wait for a rebuild. It then begins in the row that shows the same declaration. */
   #postpone(begin: (row: StylePropertyTreeElement) => void): boolean {
     const index = this.#section.rows().indexOf(this);
+    const findIn = this.rememberPlace();
     return this.parentPane().edits.postpone(this.#section, section => {
-      const row = this.newProperty ? section.addNewBlankProperty(index) : this.#findIn(section.rows(), index);
+      const row = this.newProperty ? section.addNewBlankProperty(index) : findIn(section);
       if (row) {
         begin(row);
       }
     });
   }
 
-  /** The row that shows the same declaration. If there are several of that name, the one at the index. */
-  #findIn(rows: StylePropertyTreeElement[], index: number): StylePropertyTreeElement | undefined {
-    return [rows[index], ...rows].find(each => each?.property.name === this.property.name);
+  /** The next declaration that can be edited. */
+  nextRow(): StylePropertyTreeElement | undefined {
+    const rows = this.#section.rows();
+    return rows.slice(rows.indexOf(this) + 1).find(each => !each.inherited());
   }
 
-  /** Whether the page no longer has the style, because it has reloaded or made the element anew. */
+  /**
+   * To be called before a rebuild. The result finds the row that shows the same declaration, if that can be told. Several
+   * declarations of one name are told apart by their order.
+   */
+  rememberPlace(): (section: StylePropertiesSection | undefined) => StylePropertyTreeElement | undefined {
+    // Without a value, the declaration is not in its style, and has no name there.
+    const name = this.property.name || this.nameElement.textContent;
+    const findAlike = (section?: StylePropertiesSection): StylePropertyTreeElement[] =>
+      section?.rows().filter(each => each === this || each.property.name === name) ?? [];
+    const earlier = findAlike(this.#section);
+    return section => {
+      const later = findAlike(section);
+      return later.length === earlier.length ? later[earlier.indexOf(this)] : undefined;
+    };
+  }
+
+  /** Whether the page no longer has the style, because it has reloaded, or made the element or the style sheet anew. */
   isOutdated(): boolean {
     const {ownerStyle: style} = this.property;
-    const matchedStyles = this.matchedStyles();
-    if (matchedStyles.node().isRegistered()) {
-      return false;
-    }
     return style.type === 'Inline'
-      ? !matchedStyles.nodeForStyle(style)?.isRegistered()
+      ? !this.matchedStyles().nodeForStyle(style)?.isRegistered()
       : !style.cssModel().styleSheetHeaderForId(style.styleSheetId!);
   }
 
-  /** The same declaration in the new page or element. If its rule hasn't got it, a new row with what was typed so far. */
-  async findSuccessor(): Promise<StylePropertyTreeElement | undefined> {
+  /**
+   * The same declaration in the new page, element or style sheet. If its rule hasn't got it, a new row with what was typed so
+   * far, unless the user `hasChanged` nothing.
+   */
+  async findSuccessor(hasChanged = true): Promise<StylePropertyTreeElement | undefined> {
     const typed = [this.nameElement, this.valueElement].map(({textContent}) => textContent);
-    const name = this.newProperty ? typed[0] : this.property.name;
     const oldRows = this.#section.rows();
-    const index = oldRows.indexOf(this);
+    const index = this === oldRows.at(-1) ? Infinity : oldRows.indexOf(this);
+    const findIn = this.rememberPlace();
     const section = await this.parentPane().edits.findSuccessor(this.#section);
-    const rows = section?.rows() ?? [];
-    let candidates = [rows[index], ...rows];
-    if (this.newProperty) {
-      // Only a copy of the element has what was typed so far.
-      candidates = rows.length === oldRows.length ? [rows[index]] : [];
-    }
-    const same = candidates.find(each => each?.property.name === name);
-    const row = same ?? section?.addNewBlankProperty(Math.min(index, rows.length));
+    const addRow = () => section?.addNewBlankProperty(Math.min(index, section.rows().length));
+    const row = findIn(section) ?? (hasChanged ? addRow() : undefined);
     if (row?.newProperty) {
       row.nameElement.textContent = typed[0];
       row.valueElement.textContent = typed[1];
@@ -575,8 +586,14 @@ export class StylePropertyTreeElement extends TreeElement {
   endPopoverEdit(commit: boolean): void {
     this.parentPane().setEditingStyle(false);
     if (this.writer.isDirty()) {
-      void (commit ? this.applyStyleText(this.renderedPropertyText(), true) : this.writer.restore());
+      void (commit ? this.#commitRendered() : this.writer.restore());
     }
+  }
+
+  async #commitRendered(): Promise<void> {
+    const text = this.renderedPropertyText();
+    const row = this.isOutdated() ? await this.findSuccessor() : this;
+    await row?.applyStyleText(text, true);
   }
 
   /** Each call reverses what the earlier ones leave. */
@@ -585,9 +602,7 @@ export class StylePropertyTreeElement extends TreeElement {
       return;
     }
     if (this.isOutdated()) {
-      const index = this.#section.rows().indexOf(this);
-      const section = await this.parentPane().edits.findSuccessor(this.#section);
-      await this.#findIn(section?.rows() ?? [], index)?.toggleDisabled();
+      await (await this.findSuccessor(false))?.toggleDisabled();
     } else {
       await this.writer.toggle();
     }

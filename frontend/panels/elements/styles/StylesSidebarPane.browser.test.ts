@@ -315,8 +315,11 @@ test('what is shown stays while the page makes the element anew, and a click rea
   await expect.poll(() => row('top')).toBeUndefined();
 });
 
-test('typing around the moment in which the page makes the element anew is not cut off by its new rules', async () => {
-  const {page, pane, row, section, expectEditing} = await openStylePanes('p {top: 1px}', '<p id="t">text</p>');
+test('typing and picking around the moment in which the page makes the element anew are not cut off by its new rules', async () => {
+  const {page, pane, row, section, expectEditing} = await openStylePanes(
+    'p {top: 1px; color: #ff0000}',
+    '<p id="t">text</p>',
+  );
   /** Completes before the tree selects the new element, which the returned function does. */
   const makeAnew = async () => {
     const gone = pane.node()!;
@@ -337,6 +340,14 @@ test('typing around the moment in which the page makes the element anew is not c
   await userEvent.keyboard('3px{Enter}{Escape}');
   await expect.poll(() => page.evaluate('getComputedStyle(t).top')).toBe('23px');
   await expect.poll(() => row('top').node()).toBe(pane.node());
+
+  await userEvent.click(deepQuery(row('color').listItemElement, '.color-swatch-inner')[0]);
+  await userEvent.click(await vi.waitUntil(() => deepQuery(document.body, '.spectrum-text-hex input')[0]));
+  (await makeAnew())();
+  await wait();
+  await userEvent.keyboard('{ArrowUp}{Enter}');
+  await expect.poll(() => page.evaluate('getComputedStyle(t).color')).toBe('rgb(255, 0, 1)');
+  await expect.poll(() => row('color').node()).toBe(pane.node());
 
   const select = await makeAnew();
   section('p').element.querySelector<HTMLElement>('.new-rule-toolbar')!.click();

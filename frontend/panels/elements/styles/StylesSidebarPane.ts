@@ -288,13 +288,17 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   /** Fetches the cascade and rebuilds, even during an edit. */
   forceUpdate(): void {
     this.#version++;
-    this.hideAllPopovers();
-    const field = this.#isEditingStyle && this.sectionList.hasFocus() ? deepActiveElement(document) : null;
     const isNodeGone = this.#context?.matchedStyles.node().isRegistered() === false;
+    const isPicking = isNodeGone && this.#isEditingStyle && this.#popoverHelper.isShowing();
+    if (!isPicking) {
+      this.hideAllPopovers();
+    }
+    const field = this.#isEditingStyle && this.sectionList.hasFocus() ? deepActiveElement(document) : null;
     const section = this.#sections().find(({element}) => element.contains(field));
-    if (isNodeGone && (!this.#isEditingStyle || field?.closest('.style-properties') || section?.hasSheet())) {
-      // The page has reloaded or made the element anew, and not the user selected another one. So typing goes on, also if it
-      // begins before the new sections are there.
+    const goesOn = isPicking || !this.#isEditingStyle || field?.closest('.style-properties') || section?.hasSheet();
+    if (isNodeGone && goesOn) {
+      // The page has reloaded or made the element anew, and not the user selected another one. So typing and picking go on,
+      // also if they begin before the new sections are there.
       this.rebuildWhenIdle();
       return;
     }
@@ -338,8 +342,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     if (edit?.isWhole) {
       this.#rebuildsWhenIdle = true;
     }
-    if (edit && this.edits.isEmpty()) {
-      // Another pane has made the edit.
+    const isSheetOfPage = data !== null && 'origin' in data && !data.isViaInspector();
+    if (isSheetOfPage || (data && this.edits.isEmpty())) {
+      // The page has changed its style sheets, as after a save, or another pane has made the edit.
       this.rebuildWhenIdle();
     } else if (this.#isBusy()) {
       // Our own writes are reported as changes of their sheets, too. Only a changed attribute needs a rebuild.

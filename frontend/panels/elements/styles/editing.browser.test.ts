@@ -596,6 +596,78 @@ test('each popover editor previews; Escape restores, Enter is one undo step, and
   await expectSheet(changed(3, 'rotate: 46deg;'));
 });
 
+test('an edit stays open while the page replaces its style sheet, as after a save, and ends in the new one', async () => {
+  const {page, pane, row, expectEditing} = await openStylePanes(
+    '.a{left:0}',
+    '<style id="s">.a{left:1px;left:2px;color:#ff0000}</style><p id="t" class="a">text</p>',
+  );
+  const declarations = () =>
+    pane
+      .allSections()
+      .filter(each => each.headerText() === '.a')
+      .flatMap(each => each.rows().map(({property}) => `${property.name}:${property.value}`))
+      .join(';');
+  const editText = async (keys: string) => {
+    const rows = row('color').section().rows();
+    rows.findLast(({property}) => property.name === 'left')!.startEditingValue();
+    await userEvent.keyboard(keys);
+  };
+  const editLast = async (keys: string) => {
+    row('color').startEditingValue();
+    await userEvent.keyboard(keys);
+  };
+  const pick = async (keys: string) => {
+    await userEvent.click(await vi.waitUntil(() => deepQuery(row('color').listItemElement, '.color-swatch-inner')[0]));
+    await userEvent.click(await vi.waitUntil(() => deepQuery(document.body, '.spectrum-text-hex input')[0]));
+    await userEvent.keyboard(keys);
+  };
+  const save = async (declarations: string) => {
+    await page.evaluate(`document.head.prepend(s); s.textContent = ".a{${declarations}}"`);
+    // Longer than the pane needs to fetch the rules.
+    await new Promise(resolve => setTimeout(resolve, 300));
+  };
+  for (const [edit, keys, saved, end, result] of [
+    [
+      editText,
+      '3px',
+      'top:1px;left:1px;left:2px;color:#ff0000',
+      '{Enter}{Escape}',
+      'top:1px;left:1px;left:3px;color:#ff0000',
+    ],
+    [editText, '{Shift}', 'left:1px;left:4px;color:#ff0000', '{Tab}{Escape}', 'left:1px;left:4px;color:#ff0000'],
+    // What is typed next is a new declaration, and replaces none that the page has added.
+    [editLast, 'lime', 'color:#ff0000;top:1px', ';order:1{Enter}{Escape}', 'color:lime;top:1px;order:1'],
+    [
+      editLast,
+      'lime;order:1;width:2px',
+      'left:1px;color:#ff0000;top:1px;',
+      ';order:3{Enter}{Escape}',
+      'left:1px;color:#ff0000;top:1px;width:2px;order:3',
+    ],
+    [pick, '{ArrowUp}', 'top:1px;color:#ff0000', '{ArrowUp}{Enter}', 'top:1px;color:#FF0002'],
+    [pick, '{ArrowUp}', 'top:2px;color:#ff0000', '{Escape}', 'top:2px;color:#ff0000'],
+    [pick, '{Shift}', 'top:3px;color:#0000ff', '{Enter}', 'top:3px;color:#0000ff'],
+  ] as const) {
+    await edit(keys);
+    await save(saved);
+    await userEvent.keyboard(end);
+    await expectEditing(undefined);
+    await expect.poll(declarations).toBe(`left:0;${result}`);
+  }
+  await pick('{Shift}');
+  await page.evaluate('s.sheet.cssRules[0].style.top = "4px"');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(declarations).toBe('left:0;top:4px;color:rgb(0, 0, 255)');
+
+  // A click on another value, whose text is typed while the first one is still on its way.
+  row('color').startEditingValue();
+  await userEvent.keyboard('lime');
+  await save('top:5px;color:#0000ff');
+  await userEvent.click(row('top').valueElement);
+  await userEvent.keyboard('6px{Enter}{Escape}');
+  await expect.poll(declarations).toBe('left:0;top:6px;color:lime');
+});
+
 test("another unit that an angle's swatch shows is written when its clock closes", async () => {
   const {row, expectSheet} = await openStylePanes(rule('rotate: 45deg;'));
   const [swatch] = deepQuery(row('rotate').listItemElement, 'rorezuvu-css-angle-swatch');

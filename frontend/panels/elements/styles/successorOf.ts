@@ -9,8 +9,16 @@ export function successorOf(
   before: StylePropertiesSection[],
   after: StylePropertiesSection[],
 ): StylePropertiesSection | undefined {
+  const earlierSheets = new Set(before.map(each => each.style().styleSheetId));
+  /** Undefined for a sheet that the page has removed or added since. */
+  const lastingSheet = (each: StylePropertiesSection): string | undefined => {
+    const {styleSheetId: id = ''} = each.style();
+    return earlierSheets.has(id) && each.style().cssModel().styleSheetHeaderForId(id) ? id : undefined;
+  };
   const isAlike = (each: StylePropertiesSection): boolean =>
-    each.editable === section.editable && each.headerText() === section.headerText();
+    each.editable === section.editable &&
+    each.headerText() === section.headerText() &&
+    lastingSheet(each) === lastingSheet(section);
   const [earlier, later] = [before.filter(isAlike), after.filter(isAlike)];
   if (earlier.length === later.length) {
     return later[earlier.indexOf(section)];
