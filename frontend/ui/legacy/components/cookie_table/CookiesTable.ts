@@ -210,10 +210,10 @@ export class CookiesTable extends VBox {
     this.#blockedReasons = blockedReasons ?? null;
     this.#exemptionReasons = exemptionReasons ?? null;
     this.#cookies = cookies;
-    // The browser lists cookies with the same name in a changing order.
-    cookies.sort(
-      (a, b) => this.#placeOf(a).localeCompare(this.#placeOf(b)) || this.#rowKeyOf(a).localeCompare(this.#rowKeyOf(b)),
-    );
+    // No row may move while the user is typing in it. The cookies of a header stay in its order.
+    const compareRows = (a: Cookie, b: Cookie) =>
+      this.#saveCallback ? this.#rowKeyOf(a).localeCompare(this.#rowKeyOf(b)) : 0;
+    cookies.sort((a, b) => this.#placeOf(a).localeCompare(this.#placeOf(b)) || compareRows(a, b));
     this.#rows = cookies.map(cookie => this.#createRow(cookie));
     this.requestUpdate();
   }
