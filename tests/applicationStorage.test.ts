@@ -116,10 +116,10 @@ test('cookies are edited, created and cleared, and survive a refused rename', as
   expect(problems.filter(problem => !problem.includes('Network.setCookie'))).toEqual([]);
 });
 
-test('after an edit, deleted cookies leave the table, and a renamed one takes the value that is typed next', async () => {
+test('after an edit, deleted cookies leave the table, and a renamed one keeps its row', async () => {
   const {site, page, select, row, edit, press, inPage} = await openApplicationPanel(workbench);
   await site.evaluate("for (const name of ['basket', 'lang', 'user']) document.cookie = name + '=1'");
-  const old = page.locator('.data-grid-data-grid-node.inactive');
+  const rows = () => page.locator('.data-grid-data-grid-node:not(.creation-node) .name-column').allTextContents();
   await select('Cookies', site.origin);
   await edit(row('user').locator('.value-column'), '2');
   await inPage('document.cookie').toContain('user=2');
@@ -127,18 +127,21 @@ test('after an edit, deleted cookies leave the table, and a renamed one takes th
   await page.keyboard.press('Delete');
   await row('basket').waitFor({state: 'detached'});
 
-  await edit(row('user').locator('.name-column'), 'guest', 'Tab');
-  await old.waitFor();
-  await page.keyboard.type('3');
+  // All at once, as the browser takes its time.
+  await edit(row('lang').locator('.name-column'), 'zone', 'Tab');
+  await page.keyboard.insertText('3');
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.insertText('zoo');
   await page.keyboard.press('Enter');
-  await inPage('document.cookie.split("; ").sort()').toEqual(['guest=3', 'lang=1']);
-  await site.send('Page.reload');
-  await old.waitFor({state: 'detached'});
+  await inPage('document.cookie.split("; ").sort()').toEqual(['user=2', 'zoo=3']);
+  await site.evaluate("document.cookie = 'lang=1'");
+  await row('lang').waitFor();
+  expect((await rows()).toSorted()).toEqual(['lang', 'user', 'zoo']);
+  await page.keyboard.press('Delete');
+  await inPage('document.cookie.split("; ").sort()').toEqual(['lang=1', 'user=2']);
 
-  await edit(row('guest').locator('.name-column'), 'user');
-  await old.waitFor();
   await press('Clear all cookies');
-  await row('user').waitFor({state: 'detached'});
+  await expect.poll(rows).toEqual([]);
   await inPage('document.cookie').toBe('');
 });
 

@@ -2,13 +2,11 @@ import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Cookie} from '#core/sdk/network/Cookie.ts';
 import type {CookieModel} from '#core/sdk/network/CookieModel.ts';
-import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import * as RelatedIssue from '#models/issues_manager/RelatedIssue.ts';
 import {StorageItemsView} from '#panels/application/storage/StorageItemsView.ts';
 import {CookiesTable} from '#ui/legacy/components/cookie_table/CookiesTable.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {isTyping} from '#ui/legacy/dom/typing.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import {ToolbarCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
@@ -88,8 +86,6 @@ export class CookieItemsView extends StorageItemsView {
     );
     this.appendToolbarItem(this.#onlyIssues);
     this.setCookiesDomain(model, origin);
-    const onNewPage = () => isTyping(this.element) || this.#table.forgetEdit();
-    TargetManager.instance().addModelListener(ResourceTreeModel, 'PrimaryPageChanged', onNewPage, this, {scoped: true});
   }
 
   setCookiesDomain(model: CookieModel, origin: string): void {
@@ -117,7 +113,7 @@ export class CookieItemsView extends StorageItemsView {
   }
 
   override refreshItems(): Promise<void> {
-    this.#table.forgetEdit();
+    this.#table.forgetRenaming();
     return this.#load(true);
   }
 

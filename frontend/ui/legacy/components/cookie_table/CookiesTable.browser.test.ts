@@ -78,11 +78,11 @@ it('saves what is edited and created, and nothing that is invalid', async () => 
   await userEvent.keyboard('a.example{Enter}');
   await vi.waitFor(() => expect(rows()[0].classList.contains('dirty')).toBe(false));
 
-  // The old row of the renamed cookie stays until the table is refreshed.
+  // A renamed cookie keeps its place, and the keys go on there.
   await userEvent.dblClick(rows()[0].firstElementChild!);
-  await userEvent.keyboard('c{Enter}');
-  await vi.waitFor(() => expect(rows().filter(row => row.classList.contains('inactive'))).toHaveLength(1));
-  expect(names().toSorted()).toEqual(['', 'b', 'c', 'c']);
+  await userEvent.keyboard('c{Tab}2{Enter}');
+  await vi.waitFor(() => expect(cookies.map(each => `${each.name()}=${each.value()}`)).toEqual(['b=1', 'c=2']));
+  await vi.waitFor(() => expect(names()).toEqual(['c', 'b', '']));
 
   await userEvent.dblClick(rows().at(-1)!.firstElementChild!);
   await userEvent.keyboard('d{Enter}');

@@ -118,7 +118,6 @@ function renderRow(row: CookieRow, {selectedKey, schemeBindingEnabled, portBindi
   return html`<tr
     data-key=${row.key ?? ''}
     ?selected=${row.key === selectedKey}
-    ?inactive=${row.inactive}
     ?dirty=${row.dirty}
     ?highlighted=${row.flagged}
   >
@@ -171,9 +170,11 @@ export class CookiesTable extends VBox {
   #blockedReasons: ReadonlyMap<Cookie, readonly BlockedReason[]> | null = null;
   #exemptionReasons: ReadonlyMap<Cookie, ExemptionReason> | null = null;
   #selectedKey: string | undefined;
+  /** The next edit of a row may come before the last one has given its cookie another key. */
   readonly #edits = new Mutex();
-  /** The row that was edited last, and the key that its cookie has since then. */
-  #lastEdit: {rowKey?: string; cookieKey: string} | null = null;
+  #isSaving = false;
+  /** The cookie that was renamed last. It keeps its row and place, since the user may go on typing there. */
+  #renamed: {key: string; rowKey: string; place: string} | null = null;
   #cookieDomain = '';
   #revision = 0;
 
@@ -202,17 +203,18 @@ export class CookiesTable extends VBox {
     blockedReasons?: ReadonlyMap<Cookie, readonly BlockedReason[]> | null,
     exemptionReasons?: ReadonlyMap<Cookie, ExemptionReason> | null,
   ): void {
+    if (this.#isSaving) {
+      // A renamed cookie is listed twice until the old one is deleted. Each edit ends with a refresh.
+      return;
+    }
     this.#blockedReasons = blockedReasons ?? null;
     this.#exemptionReasons = exemptionReasons ?? null;
     this.#cookies = cookies;
-    const selectedIndex = this.#rows.findIndex(({key}) => key === this.#selectedKey);
-    cookies.sort((a, b) => a.name().localeCompare(b.name()));
+    // No row may move while the user is typing in it. The cookies of a header stay in its order.
+    const compareRows = (a: Cookie, b: Cookie) =>
+      this.#saveCallback ? this.#rowKeyOf(a).localeCompare(this.#rowKeyOf(b)) : 0;
+    cookies.sort((a, b) => this.#placeOf(a).localeCompare(this.#placeOf(b)) || compareRows(a, b));
     this.#rows = cookies.map(cookie => this.#createRow(cookie));
-    const selected = this.selectedCookie();
-    if (selected && selectedIndex >= 0 && this.#keyOf(selected) !== this.#selectedKey) {
-      // An edit has given the cookie a new key. Its old row stays where it is, since the user may go on typing there.
-      this.#rows.splice(selectedIndex, 0, {...this.#createRow(selected), key: this.#selectedKey, inactive: true});
-    }
     this.requestUpdate();
   }
 
@@ -229,20 +231,11 @@ export class CookiesTable extends VBox {
     this.#refreshCallback?.();
   }
 
-  /** Removes the old row of a renamed cookie. */
-  forgetEdit(): void {
+  /** From the next `setCookies` on, a renamed cookie stands in its alphabetical place. */
+  forgetRenaming(): void {
     const selected = this.selectedCookie();
-    if (selected) {
-      this.#selectedKey = this.#keyOf(selected);
-    }
-    this.#lastEdit = null;
-    this.#rows = this.#rows.filter(({inactive}) => !inactive);
-    this.requestUpdate();
-  }
-
-  override willHide(): void {
-    super.willHide();
-    this.forgetEdit();
+    this.#selectedKey = selected ? this.#keyOf(selected) : undefined;
+    this.#renamed = null;
   }
 
   override performUpdate(): void {
@@ -254,11 +247,10 @@ export class CookiesTable extends VBox {
       renderInline: this.#renderInline,
       schemeBindingEnabled: this.#schemeBindingEnabled,
       portBindingEnabled: this.#portBindingEnabled,
-      // The next edit of a row may come before this one has given its cookie another key.
-      onEdit: event => void this.#edits.run(() => this.#onEdit(event.detail)),
+      onEdit: event => void this.#onEdit(event.detail),
       onCreate: event => void this.#onCreate(event.detail),
       onRefresh: () => this.refresh(),
-      onDelete: event => this.#onDelete(event.detail),
+      onDelete: event => void this.#onDelete(event.detail),
       onSelect: event => this.#onSelect(event.detail),
       onContextMenu: event => this.#onContextMenu(event.detail),
     };
@@ -270,10 +262,20 @@ export class CookiesTable extends VBox {
     return this.#blockedReasons?.has(cookie) ? `blocked ${cookie.key()}` : cookie.key();
   }
 
+  #rowKeyOf(cookie: Cookie): string {
+    const key = this.#keyOf(cookie);
+    const {key: newKey, rowKey} = this.#renamed ?? {key, rowKey: key};
+    // The page may set a cookie with the former name again.
+    return key === newKey ? rowKey : key === rowKey ? newKey : key;
+  }
+
+  /** The name by which the cookie is sorted. */
+  #placeOf(cookie: Cookie): string {
+    return this.#keyOf(cookie) === this.#renamed?.key ? this.#renamed.place : cookie.name();
+  }
+
   #cookieOfRow(rowKey: string | undefined): Cookie | null {
-    const withKey = (key: string | undefined) => this.#cookies.find(cookie => this.#keyOf(cookie) === key);
-    const editedKey = this.#lastEdit?.rowKey === rowKey ? this.#lastEdit?.cookieKey : undefined;
-    return withKey(rowKey) ?? withKey(editedKey) ?? null;
+    return this.#cookies[this.#rows.findIndex(({key}) => key === rowKey)] ?? null;
   }
 
   #createRow(cookie: Cookie): CookieRow {
@@ -297,23 +299,20 @@ export class CookiesTable extends VBox {
     if (exemption) {
       icons['name'] = createIcon('info', exemption);
     }
-    return {...row, key: this.#keyOf(cookie), icons, flagged: blockedReasons.length > 0 || Boolean(exemption)};
+    return {...row, key: this.#rowKeyOf(cookie), icons, flagged: blockedReasons.length > 0 || Boolean(exemption)};
   }
 
   async #onEdit({node, columnId, newText}: EditEventDetail): Promise<void> {
     const {key} = (node as HTMLElement).dataset;
-    const cookie = this.#cookieOfRow(key);
-    // The old row of a renamed cookie has gone if another one has been selected meanwhile.
-    const index = this.#rows.findIndex(row => row.key === key || (cookie && row.key === this.#keyOf(cookie)));
-    if (!cookie || index < 0) {
+    const index = this.#rows.findIndex(row => row.key === key);
+    if (index < 0) {
       return;
     }
     const edited: CookieRow = {...this.#rows[index], [columnId]: textOf(newText), dirty: false};
     const row = completeRow(edited, this.#cookieDomain);
     this.#rows = this.#rows.with(index, row);
     if (isValidCookieData(row)) {
-      this.#lastEdit = {rowKey: key, cookieKey: createCookieFromData(row).key()};
-      await this.#save(row, cookie);
+      await this.#edits.run(() => this.#save(row, this.#cookieOfRow(key)));
     } else {
       this.#markDirty(row);
     }
@@ -323,7 +322,7 @@ export class CookiesTable extends VBox {
     const texts = Object.fromEntries(Object.entries(data).map(([id, value]) => [id, textOf(value)]));
     const row = completeRow(texts, this.#cookieDomain);
     if (isValidCookieData(row)) {
-      await this.#save(row, null);
+      await this.#edits.run(() => this.#save(row, null));
     } else {
       this.#markDirty(row);
     }
@@ -338,21 +337,28 @@ export class CookiesTable extends VBox {
     if (!this.#saveCallback) {
       return;
     }
-    if (!(await this.#saveCallback(createCookieFromData(row), oldCookie))) {
-      this.#lastEdit = null;
-      // Other news may have replaced the row meanwhile.
-      const index = this.#rows.findIndex(({key}) => key !== undefined && key === row.key);
-      if (index >= 0) {
-        this.#rows = this.#rows.with(index, row);
+    const cookie = createCookieFromData(row);
+    this.#isSaving = true;
+    try {
+      if (!(await this.#saveCallback(cookie, oldCookie))) {
+        row.dirty = true;
+      } else if (oldCookie) {
+        // The next edit of the row may come before the refresh.
+        this.#cookies = this.#cookies.map(each => (each === oldCookie ? cookie : each));
+        if (cookie.key() !== oldCookie.key()) {
+          this.#renamed = {key: cookie.key(), rowKey: this.#rowKeyOf(oldCookie), place: this.#placeOf(oldCookie)};
+        }
       }
-      this.#markDirty(row);
+    } finally {
+      this.#isSaving = false;
     }
     this.#revision++;
+    this.requestUpdate();
     this.refresh();
   }
 
-  #onDelete({dataset}: HTMLElement): void {
-    const cookie = this.#cookieOfRow(dataset.key);
+  async #onDelete({dataset}: HTMLElement): Promise<void> {
+    const cookie = await this.#edits.run(() => this.#cookieOfRow(dataset.key));
     if (cookie) {
       this.#deleteCallback?.(cookie, () => this.refresh());
     }
@@ -360,7 +366,6 @@ export class CookiesTable extends VBox {
 
   #onSelect(row: HTMLElement | null): void {
     this.#selectedKey = row?.dataset.key;
-    this.requestUpdate();
     this.#selectedCallback?.();
   }
 

@@ -34,7 +34,6 @@ export interface CookieRow {
   /** Icons before the texts, by column id. */
   icons?: Partial<Record<string, HTMLElement>>;
   flagged?: boolean;
-  inactive?: boolean;
   dirty?: boolean;
   key?: string;
 }
