@@ -34,26 +34,32 @@ test('a stack in the Console links to authored lines, and folds the frames of th
 });
 
 const lines = `${'\n'.repeat(10)}checkOut = () => { throw new Error('no price'); };\n\n`;
-// The first column belongs to line 11, column 1000 to line 13.
-const map = {version: 3, sources: ['shop.ts'], sourcesContent: [lines], names: [], mappings: 'AAUA,w+BAEA'};
-const compiled = `${lines.trim()}\n//# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
-const compiledOnLoad = {
-  'main.js': `const {Module} = require('node:module');
-Module._extensions['.ts'] = (module, file) => module._compile(${JSON.stringify(compiled)}, file);
-require('./shop.ts');
+/** The code is in the first line, after which `emptyLines` follow. */
+function compiledOnLoad(name: string, emptyLines: number) {
+  // The first column belongs to line 11, column 1000 to line 13.
+  const map = {version: 3, sources: [name], sourcesContent: [lines], names: [], mappings: 'AAUA,w+BAEA'};
+  const mapLine = `//# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
+  return {
+    'main.js': `const {Module} = require('node:module');
+const code = ${JSON.stringify(lines.trim() + '\n'.repeat(emptyLines) + mapLine)};
+Module._extensions[require('node:path').extname('${name}')] = (module, file) => module._compile(code, file);
+require('./${name}');
 setInterval(() => {}, 1000);`,
-  'shop.ts': lines,
-};
+    [name]: lines,
+  };
+}
 
 test.each([
-  ['before', await bundle(shopSources)],
-  ['as Node loads it', compiledOnLoad],
-])('a stack in which Node names authored lines links to them, if the code was compiled %s', async (_when, program) => {
+  ['before', 'shop.ts', await bundle(shopSources)],
+  ['as Node loads it', 'shop.ts', compiledOnLoad('shop.ts', 20)],
+  ['to fewer lines as Node loads it', 'shop.js', compiledOnLoad('shop.js', 1)],
+])('a stack in which Node names authored lines links to them, if the code was compiled %s', async (...row) => {
+  const [, name, program] = row;
   const node = await workbench.startNode(program, {waits: false, args: ['--enable-source-maps']});
   const {page, problems} = await workbench.open('js_app', node, {panel: 'console'});
   await expect.poll(() => node.evaluate('typeof checkOut')).toBe('function');
   await node.evaluate("try { checkOut([{name: 'debt', net: -1}]); } catch (error) { console.log(error.stack); }");
-  await page.locator('.formatted-stack-frame').getByText('shop.ts:11:').click();
+  await page.locator('.formatted-stack-frame').getByText(`${name}:11:`).click();
   await page.getByText('Line 11, column').waitFor();
   expect(problems).toEqual([]);
 });

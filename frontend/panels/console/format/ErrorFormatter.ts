@@ -29,6 +29,9 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/ErrorFormatter', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+/** Files that need a compiler. */
+const COMPILED_FILE = /^file:.*\.([cm]?ts|[jt]sx)$/;
+
 /** Shows errors with links in their stack frames. */
 export class ErrorFormatter {
   readonly #row: RowContext;
@@ -184,15 +187,16 @@ export class ErrorFormatter {
   }
 
   /**
-   * Some tools compile a file when Node loads it, and have errors name the lines of the file. The script has the same URL
-   * but usually fewer lines. Returns null for a place that is in the script.
+   * Some tools compile a file when Node loads it, and have errors name the lines of the file. The script has the same URL.
+   * TypeScript with a source map is always compiled. Other scripts are if they don't have the line. Returns null for a
+   * place in the script.
    */
   #linkifyOriginalLocation(url: string, lineNumber = 0, columnNumber = 0): HTMLElement | null {
     const target = this.#row.message.target();
     const debuggerModel = target?.type() === Type.NODE ? target.model(DebuggerModel) : null;
     if (
       !debuggerModel?.scriptsForSourceURL(url).some(({sourceMapURL}) => sourceMapURL) ||
-      debuggerModel.createRawLocationByURL(url, lineNumber, columnNumber)
+      (!COMPILED_FILE.test(url) && debuggerModel.createRawLocationByURL(url, lineNumber, columnNumber))
     ) {
       return null;
     }
