@@ -475,6 +475,25 @@ test('the selected element stays selected and in view when the page makes all ar
   expect(problems).toEqual([]);
 });
 
+test('the selection follows an element that the page moves, and outlives the end of a search while the page redraws', async () => {
+  const item = (name: string) => `<li><b>${name}</b><button>Buy</button></li>`;
+  const {keys, site, selected, find, inPage, row, rows, page} = await openPanel({
+    'index.html': `<!doctype html><ul>${item('Tea') + item('Coffee') + item('Milk')}</ul>`,
+  });
+  await find('//li[1]/button', 'Buy');
+  await keys.press('Control+f');
+  await page.getByPlaceholder('Find by string').waitFor();
+  await site.evaluate('document.body.innerHTML += "<p>new</p>"');
+  await keys.press('Escape');
+  await row('new').waitFor();
+  await expect.poll(selected).toBe('<button>Buy</button>');
+
+  await site.evaluate('document.querySelector("ul").append(...[...document.querySelectorAll("li")].reverse())');
+  await expect.poll(async () => (await rows.allTextContents()).join()).toMatch(/<li>.*<li>.*Tea/s);
+  await keys.press('Delete');
+  await inPage('document.querySelector("ul").innerHTML').toBe(`${item('Milk')}${item('Coffee')}<li><b>Tea</b></li>`);
+});
+
 test('typing goes on while the page makes the element anew, and reaches it unless it could be another', async () => {
   const {row, editing, inPage, keys, site, selected} = await openPanel({
     'index.html': '<!doctype html><div id="box"><p>one</p></div>',

@@ -29,14 +29,21 @@ const distinctLook = (node: DOMNode): string =>
  */
 export function findSuccessors(before: readonly DOMNode[], after: readonly DOMNode[]): Map<DOMNode, DOMNode> {
   const found = new Map<DOMNode, DOMNode>();
-  const earlier = new Set(before);
+  // The page announces a node that it has only moved like a new one, but with the same backend id.
+  const earlier = new Map(before.map(node => [node.backendNodeId(), node]));
+  for (const node of after) {
+    const moved = earlier.get(node.backendNodeId());
+    if (moved) {
+      found.set(moved, node);
+    }
+  }
   const earlierLooks = new Set(before.map(distinctLook));
   for (const kindOf of [distinctLook, distinctTag, (node: DOMNode) => node.nodeName()]) {
     const candidates = Map.groupBy(after, kindOf);
     for (const [kind, nodes] of Map.groupBy(before, kindOf)) {
       const alike = candidates.get(kind) ?? [];
       for (const [index, node] of alike.length === nodes.length ? nodes.entries() : []) {
-        const isNew = !earlier.has(alike[index]);
+        const isNew = !earlier.has(alike[index].backendNodeId());
         if (isNew && !found.has(node) && (kindOf === distinctLook || !earlierLooks.has(distinctLook(alike[index])))) {
           found.set(node, alike[index]);
         }
