@@ -306,14 +306,8 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
 
   /** A node that has no row of its own, such as a short text, is represented by the row that holds it. */
   selectDOMNode(node: DOMNode | null, focus = false): void {
-    if (node && node === this.#selected && !node.isRegistered()) {
-      // The page is making it anew, and the tree selects the new one in a moment.
-      if (focus) {
-        this.focus();
-      }
-      return;
-    }
-    const row = node && this.findTreeElement(node);
+    // The row of a node that has just gone stays until the tree selects what the page has made in its place.
+    const row = node && (node.isRegistered() ? this.findTreeElement(node) : this.lookUpTreeElement(node));
     this.#isRevealing = true;
     if (row) {
       row.revealAndSelect(!focus);
