@@ -436,7 +436,65 @@ test('a double click edits an element that the page changes all the time', async
   }
 });
 
-test('typing goes on while the page makes the element anew, and reaches it unless another is in its place', async () => {
+test('the selected element stays selected and in view when the page makes all around it anew, and no other is taken for it', async () => {
+  const {page, problems, row, selected, find, inPage, keys, site} = await openPanel({
+    'index.html': `<!doctype html>${'<p>x</p>'.repeat(99)}<main></main><script>
+      const form = (items, button) => '<form><ul>' + items.map(item => '<li>' + item).join('') + '</ul>' + button + '</form>';
+      const draw = markup => (document.querySelector('main').innerHTML = markup);
+      draw(form(['Tea', 'Coffee', 'Milk'], '<button id="a">Add</button>'));
+    </script>`,
+  });
+  const tree = page.locator('#elements-content');
+  await find('//li[1]', 'li');
+  await find('#a', 'Add');
+  const scrollTop = await tree.evaluate(element => (element.scrollTop -= 90));
+  const seen = await row('<html').evaluateHandle(html => {
+    const texts = new Set<string>();
+    const note = () =>
+      texts.add(html.parentElement!.querySelector('li.selected')!.textContent.replaceAll('\u200B', ''));
+    new MutationObserver(note).observe(html.parentElement!, {subtree: true, attributeFilter: ['class']});
+    return texts;
+  });
+  await site.evaluate(`draw('<h1>New</h1>' + form(['Tea', 'Coffee'], '<b>!</b><button id="a">Save</button>'))`);
+  await expect.poll(selected).toBe('<button id="a">Save</button>');
+  expect(await seen.evaluate(texts => [...texts].filter(text => !text.includes('button')))).toEqual([]);
+  expect(await tree.evaluate(element => element.scrollTop)).toBe(scrollTop);
+  expect(await row('<li>').count()).toBe(1);
+  await keys.press('Delete');
+  await inPage('document.querySelector("form").lastChild.outerHTML').toBe('<b>!</b>');
+
+  await row('<li>').click();
+  for (const [items, expected] of [
+    [['Green tea', 'Coffee'], '<li>…</li>'],
+    [['Coffee', 'Milk'], '<ul>'],
+  ] as const) {
+    await site.evaluate(`draw(form(${JSON.stringify(items)}, '<i id="${items[0]}"></i>'))`);
+    await row(items[0]).waitFor();
+    expect(await selected()).toBe(expected);
+  }
+  expect(problems).toEqual([]);
+});
+
+test('the selection follows an element that the page moves, and outlives the end of a search while the page redraws', async () => {
+  const item = (name: string) => `<li><b>${name}</b><button>Buy</button></li>`;
+  const {keys, site, selected, find, inPage, row, rows, page} = await openPanel({
+    'index.html': `<!doctype html><ul>${item('Tea') + item('Coffee') + item('Milk')}</ul>`,
+  });
+  await find('//li[1]/button', 'Buy');
+  await keys.press('Control+f');
+  await page.getByPlaceholder('Find by string').waitFor();
+  await site.evaluate('document.body.innerHTML += "<p>new</p>"');
+  await keys.press('Escape');
+  await row('new').waitFor();
+  await expect.poll(selected).toBe('<button>Buy</button>');
+
+  await site.evaluate('document.querySelector("ul").append(...[...document.querySelectorAll("li")].reverse())');
+  await expect.poll(async () => (await rows.allTextContents()).join()).toMatch(/<li>.*<li>.*Tea/s);
+  await keys.press('Delete');
+  await inPage('document.querySelector("ul").innerHTML').toBe(`${item('Milk')}${item('Coffee')}<li><b>Tea</b></li>`);
+});
+
+test('typing goes on while the page makes the element anew, and reaches it unless it could be another', async () => {
   const {row, editing, inPage, keys, site, selected} = await openPanel({
     'index.html': '<!doctype html><div id="box"><p>one</p></div>',
   });
@@ -445,7 +503,8 @@ test('typing goes on while the page makes the element anew, and reaches it unles
   const cases = [
     ['.webkit-html-text-node', '', ['two1', 'hithe']],
     ['.webkit-html-attribute-value', '', ['"b"', '"hithe"']],
-    ['.webkit-html-text-node', '<p class="b">new</p>', ['', '']],
+    ['.webkit-html-text-node', '<p class="b">new</p>', ['two3', 'hithe']],
+    ['.webkit-html-text-node', '<p class="b">two4</p>', ['', '']],
   ] as const;
   for (const [index, [part, added, [old, typed]]] of cases.entries()) {
     const markup = `<p class="a">one</p><p class="b">two${index + 1}</p>`;
@@ -483,6 +542,7 @@ test('what is typed for an element reaches it if the page makes it anew, and no 
     ['box.firstChild.remove()', ''],
     ['box.innerHTML = markup', '<p TYPED>Tea</p>'],
     ['box.prepend("new")', 'new<p TYPED>Tea</p>'],
+    ['box.outerHTML = "<div id=box>" + markup', '<p TYPED>Tea</p>'],
   ] as const;
   let count = 0;
   for (const [attribute, openField] of fields) {

@@ -21,6 +21,7 @@ import type {IssueMarks} from './IssueMarks.ts';
 import {flash} from './NodeMarkup.ts';
 import {NodeMover} from './NodeMover.ts';
 import type {EditHandle} from './RowEditor.ts';
+import {isNodeRow, loadRenewed, openLike, type Renewed, renewedChildren} from './renewedRows.ts';
 import {showRowMenu} from './rowMenu.ts';
 import {ShortcutTreeElement} from './ShortcutTreeElement.ts';
 import {ShowAllRow} from './ShowAllRow.ts';
@@ -40,6 +41,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const UPDATE_DELAY_MS = 50;
 /** Changed rows out of view are redrawn after this time without changes. */
 const QUIET_MS = 500;
+/** One is enough, unless the page makes the nodes anew again meanwhile. */
+const MAX_REQUESTS = 10;
 /** Enough for two presses with their releases. */
 const DOUBLE_CLICK_MS = 700;
 
@@ -51,14 +54,36 @@ export interface ElementsTreeEvents extends TreeEvents {
 
 const outlineByModel = new WeakMap<DOMModel, ElementsTreeOutline>();
 
-/** Finds and notes the new row in the same place, as when the page has made all children of an element anew. */
-function takeReplacement(row: TreeElement, rows: readonly TreeElement[]): TreeElement | undefined {
-  const next = rows[row.parent?.indexOfChild(row) ?? -1];
-  const replacement = next instanceof ElementsTreeElement && !next.parent && !next.isClosingTag() ? next : undefined;
-  if (row instanceof ElementsTreeElement) {
-    noteSuccessor(row.node(), replacement?.node());
+/**
+ * The new row in the place of a removed one: that of the node's successor or, if that can't be told, the one in the same
+ * position, as when the page has made all children of an element anew.
+ */
+function replacementOf(
+  row: TreeElement,
+  rows: readonly TreeElement[],
+  renewed: readonly Renewed[],
+): ElementsTreeElement | undefined {
+  const successor = renewed.find(([earlier]) => earlier === row)?.[1];
+  const next = successor
+    ? rows.find(each => isNodeRow(each) && each.node() === successor)
+    : rows[row.parent?.indexOfChild(row) ?? -1];
+  return next && isNodeRow(next) && !next.parent ? next : undefined;
+}
+
+const nodesOf = (rows: readonly TreeElement[]): DOMNode[] => rows.filter(isNodeRow).map(row => row.node());
+
+/**
+ * Selects the new row in the place of the selected one. The tree doesn't scroll to it: the user may be looking elsewhere by
+ * now. Nor does it move when focusing makes the browser lay out the page, because the earlier rows are hidden by then.
+ */
+function selectSuccessor(row: TreeElement, holder: TreeElement): void {
+  holder.listItemElement.classList.add('hidden');
+  holder.childrenListElement.classList.add('hidden');
+  if (row.treeOutline?.contentElement.hasFocus()) {
+    row.setFocusable(true);
+    row.listItemElement.focus({preventScroll: true});
   }
-  return replacement;
+  row.select(true);
 }
 
 /**
@@ -67,10 +92,11 @@ function takeReplacement(row: TreeElement, rows: readonly TreeElement[]): TreeEl
 function reconcile(parent: TreeElement, rows: TreeElement[]): void {
   const wanted = new Set(rows);
   const unwanted = parent.children().filter(row => !wanted.has(row));
-  // The row that holds the selection is removed last, so the selection moves only once, to a neighbour that stays.
+  // The row that holds the selection is removed last, so the selection moves only once.
   const selected = parent.treeOutline?.selectedTreeElement;
   const holder = unwanted.find(row => selected?.hasAncestorOrSelf(row));
-  const replacement = holder && takeReplacement(holder, rows);
+  const renewed = holder ? renewedChildren(parent, nodesOf(rows)) : [];
+  const replacement = holder && replacementOf(holder, rows, renewed);
   for (const row of unwanted.reverse()) {
     if (row !== holder) {
       parent.removeChild(row);
@@ -88,10 +114,18 @@ function reconcile(parent: TreeElement, rows: TreeElement[]): void {
     index++;
   }
   if (holder) {
-    // Select the row that has taken its place, but no closing tag.
-    const next = replacement ?? holder.nextSibling;
-    const isNodeRow = next instanceof ElementsTreeElement && !next.isClosingTag();
-    (isNodeRow ? next : (holder.previousSibling ?? parent)).select(true);
+    const outline = parent.treeOutline as ElementsTreeOutline;
+    const successor = renewed.map(each => openLike(outline, selected!, each)).find(Boolean);
+    if (isNodeRow(holder)) {
+      noteSuccessor(holder.node(), replacement?.node());
+    }
+    if (successor) {
+      selectSuccessor(successor, holder);
+    } else {
+      // Select the row that has taken its place, but no closing tag.
+      const next = replacement ?? holder.nextSibling;
+      (next && isNodeRow(next) ? next : (holder.previousSibling ?? parent)).select(true);
+    }
     parent.removeChild(holder);
   }
 }
@@ -237,7 +271,10 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
   setVisible(visible: boolean): void {
     this.#visible = visible;
     if (visible) {
-      this.runPendingUpdates();
+      if (this.#records.size) {
+        void this.drawChanges();
+      }
+      this.#redrawStaleRows();
     } else {
       this.#imagePreview.hide();
       this.#multilineEditing?.commit();
@@ -269,7 +306,8 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
 
   /** A node that has no row of its own, such as a short text, is represented by the row that holds it. */
   selectDOMNode(node: DOMNode | null, focus = false): void {
-    const row = node && this.findTreeElement(node);
+    // The row of a node that has just gone stays until the tree selects what the page has made in its place.
+    const row = node && (node.isRegistered() ? this.findTreeElement(node) : this.lookUpTreeElement(node));
     this.#isRevealing = true;
     if (row) {
       row.revealAndSelect(!focus);
@@ -522,8 +560,24 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     if (this.#selected?.isRegistered() === false) {
       // What takes its place is reported after the removal, but before the page answers. Until then the selection stays.
       await this.#selected.domModel().pushNodesByBackendIdsToFrontend([]);
+      await this.#loadSuccessors();
     }
     this.updateModifiedNodes();
+  }
+
+  /** Loads what is needed to show a new subtree like the removed one, with the selection in the same place. */
+  async #loadSuccessors(): Promise<void> {
+    for (let request = 0; request < MAX_REQUESTS; request++) {
+      let row: TreeElement | null = this.selectedTreeElement;
+      while (row?.parent instanceof ElementsTreeElement && !row.parent.node().isRegistered()) {
+        row = row.parent;
+      }
+      const parent = row?.parent;
+      const node = parent instanceof ElementsTreeElement ? parent.node() : this.#root;
+      if (!parent || !node || !(await loadRenewed(parent, node, request > 0))) {
+        return;
+      }
+    }
   }
 
   updateModifiedNodes(): void {
@@ -653,7 +707,11 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     const edited = this.#editedChild(row);
     if (edited && !rows.includes(edited)) {
       // The user goes on typing. Meanwhile the row stands for that of the node which has taken the place of its own.
-      rows.splice(row.indexOfChild(edited), takeReplacement(edited, rows) ? 1 : 0, edited);
+      const replacement = replacementOf(edited, rows, renewedChildren(row, nodesOf(rows)));
+      if (isNodeRow(edited)) {
+        noteSuccessor(edited.node(), replacement?.node());
+      }
+      rows.splice(replacement ? rows.indexOf(replacement) : row.indexOfChild(edited), replacement ? 1 : 0, edited);
     }
     reconcile(row, rows);
     for (const each of newRows) {
