@@ -531,17 +531,20 @@ export class StylePropertyTreeElement extends TreeElement {
 
   /**
    * To be called before a rebuild. The result finds the row that shows the same declaration, if that can be told. Several
-   * declarations of one name are told apart by their order.
+   * declarations of one name are told apart by their order, or by their values if one has been added or removed.
    */
   rememberPlace(): (section: StylePropertiesSection | undefined) => StylePropertyTreeElement | undefined {
     // Without a value, the declaration is not in its style, and has no name there.
     const name = this.property.name || this.nameElement.textContent;
+    const {value} = this.property;
     const findAlike = (section?: StylePropertiesSection): StylePropertyTreeElement[] =>
       section?.rows().filter(each => each === this || each.property.name === name) ?? [];
     const earlier = findAlike(this.#section);
     return section => {
       const later = findAlike(section);
-      return later.length === earlier.length ? later[earlier.indexOf(this)] : undefined;
+      return later.length === earlier.length
+        ? later[earlier.indexOf(this)]
+        : later.find(({property}) => property.value === value);
     };
   }
 

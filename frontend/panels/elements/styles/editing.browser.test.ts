@@ -142,6 +142,16 @@ test('an edit that begins before an undo is shown waits for it, with what is typ
     await expectSheet(before);
     await pane.updateComplete;
   }
+
+  // The undo removes a declaration of the same name.
+  section('.a').element.focus();
+  await userEvent.keyboard('top: 2px;{Escape}');
+  await expectSheet(`.a {\n  top: 2px;\n${before.slice(5)}`);
+  const isShown = pane.rebuildAfter(() => DOMModelUndoStack.instance().undo());
+  await userEvent.click(section('.a').rows().at(-1)!.valueElement);
+  await userEvent.keyboard('5px{Enter}');
+  await isShown;
+  await expectSheet(rule('order: 1;', 'top: 5px;'));
 });
 
 const offeredTexts = () => deepQuery(document.body, '.suggest-box-content-item').map(({textContent}) => textContent);
