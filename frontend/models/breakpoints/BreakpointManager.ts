@@ -293,11 +293,12 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     if (file.isPresent()) {
       const isInFile = ({storageState: {url, resourceTypeName}, isRemoved}: Breakpoint) =>
         url === file.url() && resourceTypeName === file.contentType().name() && !isRemoved;
-      const moves = movesOf([...this.#breakpointById.values()].filter(isInFile));
+      const {moves, returned} = movesOf([...this.#breakpointById.values()].filter(isInFile));
       if (moves.size) {
         this.#moving = Promise.allSettled([this.#moving, this.#move(moves)]);
         await this.#moving;
       }
+      this.storage.replace([], returned);
     }
     if (file.isPresent()) {
       // Those that stay where they are have been waiting, too.

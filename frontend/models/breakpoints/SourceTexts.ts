@@ -1,14 +1,14 @@
+import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
 import type {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {areVersions, editBetween} from '#models/text_utils/editBetween.ts';
-import type {TextPosition} from '#models/text_utils/TextEdit.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {Breakpoint} from './Breakpoint.ts';
 import {type StoredBreakpoint, storageId} from './BreakpointStorage.ts';
 
 interface SourceText {
   text: string;
-  /** The text before, and where the breakpoints were in it, by their present ids. */
-  previous?: {text: string; positions: Map<string, TextPosition>};
+  /** The text before, and its breakpoints by their present ids. Those whose lines were deleted may share one. */
+  previous?: {text: string; records: Multimap<string, StoredBreakpoint>};
 }
 
 /**
@@ -45,32 +45,44 @@ export class SourceTexts {
 
   /**
    * Compares the file's text with that of its breakpoints. The result takes the file's breakpoints and tells where those
-   * belong whose lines have moved or changed. From then on, they are expected to be set in the file's text.
+   * belong whose lines have moved or changed, and which have come back with their lines. From then on, they are expected
+   * to be set in the file's text.
    */
-  async compare(file: UISourceCode): Promise<(breakpoints: Breakpoint[]) => Map<Breakpoint, StoredBreakpoint>> {
+  async compare(
+    file: UISourceCode,
+  ): Promise<(breakpoints: Breakpoint[]) => {moves: Map<Breakpoint, StoredBreakpoint>; returned: StoredBreakpoint[]}> {
     const known = this.#texts.get(file.url());
     const text = this.#newestText(file);
     const edit = known && text !== null ? await editBetween(known.text, text) : undefined;
     return breakpoints => {
       const moves = new Map<Breakpoint, StoredBreakpoint>();
+      const returned: StoredBreakpoint[] = [];
       if (!edit || !known || text === null || this.#texts.get(file.url()) !== known) {
-        return moves;
+        return {moves, returned};
       }
       // What comes back with the previous text, as after an undo, has its breakpoints again.
-      const before = known.previous?.text === text ? known.previous.positions : undefined;
-      const positions = new Map<string, TextPosition>();
+      const before = known.previous?.text === text ? known.previous.records : undefined;
+      const records = new Multimap<string, StoredBreakpoint>();
+      const placed = new Map<string, StoredBreakpoint>();
       const keptLines = edit.keptLines();
-      for (const breakpoint of breakpoints) {
-        const {lineNumber, columnNumber} = breakpoint.storageState;
-        const position = before?.get(breakpoint.breakpointStorageId()) ?? edit.place({lineNumber, columnNumber});
-        const record = {...breakpoint.storageState, ...position, resolvedState: undefined};
-        positions.set(storageId(record), {lineNumber, columnNumber});
-        if (position.lineNumber !== lineNumber || keptLines.get(lineNumber) !== lineNumber) {
-          moves.set(breakpoint, record);
+      // If several meet at a line, the one that was set for its code stays.
+      const isKept = ({storageState}: Breakpoint) => Number(keptLines.has(storageState.lineNumber));
+      for (const breakpoint of breakpoints.toSorted((a, b) => isKept(b) - isKept(a))) {
+        const state = breakpoint.storageState;
+        const [own, ...others] = before?.get(breakpoint.breakpointStorageId()) ?? [];
+        const {lineNumber, columnNumber} = own ?? edit.place(state);
+        const hasMoved = lineNumber !== state.lineNumber || keptLines.get(lineNumber) !== lineNumber;
+        const record = hasMoved ? {...state, lineNumber, columnNumber, resolvedState: undefined} : state;
+        const id = storageId(record);
+        const stays = getWithDefault(placed, id, () => record);
+        if (hasMoved) {
+          moves.set(breakpoint, stays);
         }
+        records.set(id, state);
+        returned.push(...others);
       }
-      this.#texts.set(file.url(), {text, previous: {text: known.text, positions}});
-      return moves;
+      this.#texts.set(file.url(), {text, previous: {text: known.text, records}});
+      return {moves, returned};
     };
   }
 

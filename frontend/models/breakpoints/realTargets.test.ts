@@ -325,6 +325,26 @@ globalThis.add = add;
     await vi.waitFor(() => expect([storedLines(), shown()]).toEqual([[line], [`cart.ts:${line}`]]));
   });
 
+  test.each([
+    [/ *const alpha.*\n *const bravo.*\n/, '4 second > 1'],
+    [/ *const bravo.*\n/, '4 ,5 second > 1'],
+  ])('of breakpoints whose lines are deleted, none is lost when the lines come back: %s', async (lines, remaining) => {
+    const {node, cart} = await start();
+    await setBreakpoint(cart, 4);
+    await setBreakpoint(cart, 6, 'second > 1');
+    await setBreakpoint(cart, 5, 'first > 1');
+    const state = () => {
+      const records = [...bindings.breakpointManager.storage.breakpoints.values()];
+      return [records.map(({lineNumber, condition}) => `${lineNumber + 1} ${condition}`), shown()].map(
+        list => `${list.sort()}`,
+      );
+    };
+    await node.evaluate(moduleOf(CART.replace(lines, ''), 1));
+    await vi.waitFor(() => expect(state()).toEqual([remaining, remaining.replaceAll(/(\d) [^,]*/g, 'cart.ts:$1')]));
+    await node.evaluate(moduleOf(CART, 2));
+    await vi.waitFor(() => expect(state()).toEqual(['4 ,5 first > 1,6 second > 1', 'cart.ts:4,cart.ts:5,cart.ts:6']));
+  });
+
   test('it stays there when the inspector is opened again and finds all versions', async () => {
     const {node, cart} = await start();
     await setBreakpoint(cart, 6);

@@ -17,6 +17,17 @@ test.each([
   expect(edit.place({lineNumber: 2, columnNumber: 2})).toEqual({lineNumber, columnNumber: column});
 });
 
+test('code is found in a function that was moved within the text', () => {
+  const other = 'function tax() {\n  const rate = 5;\n  const share = rate / 100;\n  return share;\n}\n';
+  const edit = TextEdit.between(toText(SHOP + other), toText(other + SHOP));
+  expect([1, 2, 6, 8].map(lineNumber => edit.place({lineNumber}).lineNumber)).toEqual([6, 7, 2, 4]);
+});
+
+test('a position in a deleted line moves to the code of the next one', () => {
+  const edit = TextEdit.between(toText(SHOP), toText(SHOP.replace('  let total = 1;\n', '')));
+  expect(edit.place({lineNumber: 1, columnNumber: 2})).toEqual({lineNumber: 1, columnNumber: 2});
+});
+
 test('code stays where it was typed, also when the same line was typed above it or its deletion was undone', () => {
   const edits = [
     {from: 0, insert: 'next();\nwait();\n'},

@@ -1,4 +1,4 @@
-import {ChangeSet, type ChangeSpec, MapMode, Text} from '@codemirror/state';
+import {type ChangeDesc, ChangeSet, type ChangeSpec, MapMode, Text} from '@codemirror/state';
 import {layoutChanges} from './layoutChanges.ts';
 import {charDiff, Operation} from './TextDiff.ts';
 
@@ -55,8 +55,8 @@ export class TextEdit {
     // An insertion between the indentation and the code moves the code.
     const column = position.columnNumber ?? Math.max(0, line.text.search(/\S/));
     const offset = this.#offsetAfter(line.from + Math.min(column, line.length));
-    const {number, from} = after.lineAt(offset);
-    const columnNumber = position.columnNumber === undefined ? undefined : offset - from;
+    const {number, from, text} = after.lineAt(offset);
+    const columnNumber = position.columnNumber === undefined ? undefined : Math.max(offset - from, text.search(/\S/));
     return {...position, lineNumber: number - 1, columnNumber};
   }
 
@@ -83,7 +83,24 @@ export class TextEdit {
     }
     // Deleted code may be back: after an undo, or because a new version was pasted over the whole text.
     this.#diff ??= diff(this.before, this.after);
-    return this.#diff.mapPos(offset, 1);
+    const found = this.#diff.mapPos(offset, 1, MapMode.TrackAfter);
+    return found ?? this.#offsetWherePasted(offset, this.#diff.invertedDesc) ?? this.#diff.mapPos(offset, 1);
+  }
+
+  /** A function may have been moved within the text. Null unless a single new line has the same code. */
+  #offsetWherePasted(offset: number, origin: ChangeDesc): number | null {
+    const {from, text} = this.before.lineAt(offset);
+    const code = text.trim();
+    const places: number[] = [];
+    let start = 0;
+    for (const line of this.after.iterLines()) {
+      const place = start + line.indexOf(code);
+      if (line.trim() === code && origin.mapPos(place, 1, MapMode.TrackAfter) === null) {
+        places.push(place);
+      }
+      start += line.length + 1;
+    }
+    return places.length === 1 ? places[0] + offset - from - text.indexOf(code) : null;
   }
 }
 
