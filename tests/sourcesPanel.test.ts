@@ -265,10 +265,10 @@ test('unsaved text outlives a recording, after which the debugger reports also t
   const site = await workbench.openSite({
     'index.html': '<script src="versions.js"></script>',
     'versions.js': String.raw`
-      versions = [1, 2].map(version => {
+      versions = [2, 1, 2].map((version, index) => {
         const map = {version: 3, sources: ['shop.ts'], sourcesContent: ['version ' + version], mappings: 'AAAA'};
         const url = 'data:application/json,' + encodeURIComponent(JSON.stringify(map));
-        return eval('() => 0\n//# sourceURL=shop' + version + '.js\n//# sourceMappingURL=' + url);
+        return eval('() => 0\n//# sourceURL=shop' + index + '.js\n//# sourceMappingURL=' + url);
       });`,
   });
   const {page, problems, showView} = await openSources('rorezuvu_app', site);

@@ -1,4 +1,4 @@
-import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {TextEdit, toText} from '#models/text_utils/TextEdit.ts';
@@ -8,8 +8,6 @@ import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 interface Draft {
   saved: string;
   text: string;
-  /** The debugger is only off for a while. Then it reports all versions of a script again, beginning with the oldest. */
-  isSuspended: boolean;
   /** The script has come with another text. Nobody expects what was typed before to come back by itself. */
   isOutdated: boolean;
 }
@@ -27,9 +25,7 @@ export function keepPageFileDrafts(
   const unsaved = new Map<string, Draft>();
   const keep = (file: UISourceCode) => {
     if (file.project().type() === 'network' && file.isDirty() && !file.contentType().isStyleSheet()) {
-      const isSuspended = TargetManager.instance().allTargetsSuspended();
-      const draft = {saved: file.content(), text: file.workingCopy(), isSuspended, isOutdated: false};
-      unsaved.set(file.canonicalScriptId(), draft);
+      unsaved.set(file.canonicalScriptId(), {saved: file.content(), text: file.workingCopy(), isOutdated: false});
     }
   };
   const restore = async (file: UISourceCode) => {
@@ -46,8 +42,10 @@ export function keepPageFileDrafts(
       unsaved.delete(id);
     } else if (!file.isDirty() && file.isPresent() && file.savedContent()) {
       const isSame = file.content() === kept.saved;
-      // A document may only have given way to an error page.
-      kept.isOutdated ||= !isSame && !kept.isSuspended && file.contentType().isScript();
+      // After a recording, the debugger finds all versions of a script again, beginning with the oldest. And a document
+      // may only have given way to an error page.
+      const [script] = DebuggerWorkspaceBinding.instance().scriptsForUISourceCode(file);
+      kept.isOutdated ||= !isSame && script?.wasFound === false && file.contentType().isScript();
       if (kept.isOutdated) {
         return TextEdit.between(toText(kept.saved), toText(kept.text));
       }
