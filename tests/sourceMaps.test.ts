@@ -64,6 +64,19 @@ test.each([
   expect(problems).toEqual([]);
 });
 
+test('a bundle whose own code and libraries alternate thousands of times leaves Node connected', async () => {
+  const sourceMap = {version: 3, sources: ['shop.ts', 'library.ts'], ignoreList: [1], names: [], mappings: ''};
+  sourceMap.mappings = `AAAA${',CCAA,CDAA'.repeat(4000)}`;
+  const url = `data:application/json;base64,${btoa(JSON.stringify(sourceMap))}`;
+  const program = `${';'.repeat(8000)} console.log('started'); setInterval(() => {}, 1000);\n//# sourceMappingURL=${url}`;
+  const node = await workbench.startNode(program, {waits: false});
+  const {page} = await workbench.open('js_app', node, {panel: 'console'});
+  await page.getByText('shop.ts:1').waitFor();
+  await page.keyboard.type('6 * 7');
+  await page.keyboard.press('Enter');
+  await page.locator('.console-message-wrapper', {hasText: '42'}).waitFor();
+});
+
 test('a copy of the Console names authored lines and has the elements of the page, also for rows out of view', async () => {
   const target = await workbench.openSite({
     'index.html': '<b id="total">12</b><script src="bundle.js"></script>',

@@ -9,7 +9,7 @@ import {type DebuggerModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import type {PageResourceLoadInitiator} from '#core/sdk/page/PageResourceLoader.ts';
 import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import type {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
 import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
@@ -31,6 +31,11 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const LARGEST_UNSHARED_LENGTH = 65535;
 /** JavaScript strings can't be much longer than this. */
 const MAX_DISASSEMBLY_LENGTH = 999_999_989;
+/**
+ * Browsers may split messages of more than 64 KB into several frames, and Node closes the connection at such a message. An
+ * even number, because each range has two positions.
+ */
+const MAX_POSITIONS_FOR_NODE = 1000;
 
 export interface Position {
   lineNumber: number;
@@ -413,10 +418,14 @@ export class Script implements ContentProvider {
     return location;
   }
 
-  /** Each position switches between normal and skipped code, beginning with normal code. */
+  /**
+   * Each position switches between normal and skipped code, beginning with normal code. Node skips only the first of very
+   * many ranges.
+   */
   async setBlackboxedRanges(positions: Position[]): Promise<boolean> {
     const {agent} = this.debuggerModel;
-    const response = await agent.invoke_setBlackboxedRanges({scriptId: this.scriptId, positions});
+    const accepted = this.target().type() === Type.NODE ? positions.slice(0, MAX_POSITIONS_FOR_NODE) : positions;
+    const response = await agent.invoke_setBlackboxedRanges({scriptId: this.scriptId, positions: accepted});
     return !response.getError();
   }
 }
