@@ -562,8 +562,7 @@ export class StylePropertyTreeElement extends TreeElement {
    */
   async findSuccessor(hasChanged = true): Promise<StylePropertyTreeElement | undefined> {
     const typed = [this.nameElement, this.valueElement].map(({textContent}) => textContent);
-    const oldRows = this.#section.rows();
-    const index = this.newProperty && this === oldRows.at(-1) ? Infinity : oldRows.indexOf(this);
+    const index = this.#section.rows().indexOf(this);
     const findIn = this.rememberPlace();
     const section = await this.parentPane().edits.findSuccessor(this.#section);
     const addRow = () => section?.addNewBlankProperty(Math.min(index, section.rows().length));

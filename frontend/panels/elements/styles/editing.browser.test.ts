@@ -652,7 +652,7 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
       'lime;order:1;width:2px',
       'left:1px;color:#ff0000;top:1px;',
       ';order:3{Enter}{Escape}',
-      'left:1px;color:#ff0000;top:1px;width:2px;order:3',
+      'left:1px;color:#ff0000;width:2px;top:1px;order:3',
     ],
     [pick, '{ArrowUp}', 'top:1px;color:#ff0000', '{ArrowUp}{Enter}', 'top:1px;color:#FF0002'],
     [pick, '{ArrowUp}', 'top:2px;color:#ff0000', '{Escape}', 'top:2px;color:#ff0000'],
