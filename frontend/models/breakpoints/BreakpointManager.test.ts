@@ -214,6 +214,18 @@ test('a breakpoint that another window has stored meanwhile stays stored', async
   expect(storedLines()).toEqual([9, 4]);
 });
 
+test('a move stays stored, also if another window has stored its own breakpoints at the same time', async () => {
+  await set(2);
+  await backend.settled();
+  const {storage, name} = setting();
+  const before = storage.get(name)!;
+  await bindings.breakpointManager.adoptText(URL, 'zero;\none;\ntwo;', 'new;\nzero;\none;\ntwo;');
+  expect(storedLines()).toEqual([3]);
+  storage.set(name, JSON.stringify([...JSON.parse(before), record(9)]));
+  await set(6);
+  expect(storedLines()).toEqual([3, 9, 6]);
+});
+
 describe('with a target that', () => {
   test('is slow, the last of many changes applies', async () => {
     const answer = backend.slowDown();

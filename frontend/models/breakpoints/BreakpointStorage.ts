@@ -31,10 +31,15 @@ export function storageId({url, resourceTypeName, lineNumber, columnNumber}: Sto
   return url ? `${url}:${resourceTypeName}:${lineNumber}${columnNumber === undefined ? '' : `:${columnNumber}`}` : '';
 }
 
+/** What the user has set, without what is known of its position in the backend. */
+const settingsOf = (record?: StoredBreakpoint): string => JSON.stringify({...record, resolvedState: undefined});
+
 /** The stored breakpoints, ordered by the time of their last change. */
 export class BreakpointStorage {
   readonly #setting: Setting<StoredBreakpoint[]>;
   readonly breakpoints = new Map<string, StoredBreakpoint>();
+  /** The ids that the last move has given to breakpoints, by how these were set before. */
+  #moved = new Map<string, string>();
   #isMuted = false;
 
   constructor() {
@@ -81,18 +86,32 @@ export class BreakpointStorage {
     }
   }
 
+  /** If there are both, each id moves to the record in the same place. */
   replace(ids: readonly string[], records: readonly StoredBreakpoint[]): void {
     const added = new Map(records.map(record => [storageId(record), record]));
     added.delete('');
     const replaced = new Set([...ids, ...added.keys()]);
+    const moved = this.#moved;
+    if (ids.length && records.length) {
+      this.#moved = new Map(ids.map((id, index) => [settingsOf(this.breakpoints.get(id)), storageId(records[index])]));
+    }
     for (const id of replaced) {
       this.breakpoints.delete(id);
     }
     for (const [id, record] of added) {
       this.breakpoints.set(id, record);
     }
-    // Another window may have stored breakpoints of its own.
-    const kept = this.#setting.reread().filter(record => !replaced.has(storageId(record)));
-    this.#setting.set([...kept, ...added.values()]);
+    // Another window may have stored breakpoints of its own. If both have moved some at the same time, as after a hot update,
+    // it may have written the earlier positions of this window's breakpoints again.
+    const kept = new Map<string, StoredBreakpoint>();
+    for (const record of this.#setting.reread()) {
+      const id = storageId(record);
+      const newId = this.breakpoints.has(id) ? undefined : moved.get(settingsOf(record));
+      const current = newId === undefined ? record : this.breakpoints.get(newId);
+      if (current && !replaced.has(id) && !replaced.has(storageId(current))) {
+        kept.set(storageId(current), current);
+      }
+    }
+    this.#setting.set([...kept.values(), ...added.values()]);
   }
 }
