@@ -283,6 +283,19 @@ test('a script that reloads its page, which then loads it again, is not its own 
   expect(ids(log.initiatorChain(byId('page')))).toEqual(['page']);
 });
 
+test('with "Preserve log", the requests of each load of a page begin with the document of that load', () => {
+  preserve(true);
+  const url = 'https://a.test/';
+  for (const [index, loaderId] of ['page-2', 'page-3'].entries()) {
+    request(loaderId, {loaderId, url, timestamp: 10 * index});
+    navigate(loaderId);
+    request(`script of ${loaderId}`, {loaderId, initiator: {type: 'parser', url}, timestamp: 10 * index + 1});
+  }
+  for (const page of ['page-2', 'page-3']) {
+    expect(ids(log.initiatorChain(byId(`script of ${page}`)))).toEqual([`script of ${page}`, page]);
+  }
+});
+
 test('messages about the network appear in the Console and link to their request', () => {
   const initiator = {type: 'script', url: 'https://a.test/a.js', lineNumber: 8, stack};
   request('a', {initiator});

@@ -101,8 +101,8 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   #requests: NetworkRequest[] = [];
   #requestsSet = new Set<NetworkRequest>();
   readonly #requestsById = new Map<string, NetworkRequest[]>();
-  /** The first request for each URL, by manager. Null if it has to be computed again. */
-  #requestsByURL: Map<NetworkManager | null, Map<string, NetworkRequest>> | null = null;
+  /** By manager and URL. Null if it has to be computed again. */
+  #requestsByURL: Map<NetworkManager | null, Map<string, NetworkRequest[]>> | null = null;
   /** The first request for each URL. */
   readonly #sentRequests = new Map<string, Protocol.Network.Request>();
   readonly #receivedResponses = new Map<string, Protocol.Network.Response>();
@@ -472,15 +472,15 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     return this.requestsForId(requestId).findLast(isIt) ?? this.#requests.findLast(isIt) ?? null;
   }
 
-  requestByManagerAndURL(manager: NetworkManager, url: string): NetworkRequest | null {
+  #requestsWithURL(manager: NetworkManager, url: string): readonly NetworkRequest[] {
     if (!this.#requestsByURL) {
       this.#requestsByURL = new Map();
       for (const request of this.#requests) {
         const requests = getWithDefault(this.#requestsByURL, request.networkManager, () => new Map());
-        getWithDefault(requests, request.url(), () => request);
+        getWithDefault(requests, request.url(), () => []).push(request);
       }
     }
-    return this.#requestsByURL.get(manager)?.get(url) ?? null;
+    return this.#requestsByURL.get(manager)?.get(url) ?? [];
   }
 
   requestsForId(requestId: string): NetworkRequest[] {
@@ -548,10 +548,11 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     if (data.request === undefined) {
       const {url} = this.initiatorInfoForRequest(request);
       const manager = request.initiatorManager();
-      const initiator = url && manager ? this.requestByManagerAndURL(manager, url) : null;
-      // The script that has reloaded a page is loaded again by that page. A socket has no time at first.
-      const isLater = initiator && request.issueTime() !== -1 && initiator.issueTime() > request.issueTime();
-      data.request = isLater ? null : initiator;
+      const candidates = url && manager ? this.#requestsWithURL(manager, url) : [];
+      // Other loads of the page may have the same URLs: later ones come first in a preserved log, and a script that has
+      // reloaded its page is loaded again by that. A socket has no time at first.
+      const time = request.issueTime() === -1 ? Infinity : request.issueTime();
+      data.request = candidates.find(each => each.issueTime() <= time) ?? null;
     }
     return data.request;
   }
