@@ -266,6 +266,10 @@ export class DeclarationEditor {
     if (isOutdated) {
       const successor = await row.findSuccessor(hasChanged);
       if (!successor) {
+        if (pane.sectionList.hasFocus() && !pane.isEditingStyle) {
+          // Another rule has the focus now. What is still typed must not go there.
+          pane.contentElement.focus({preventScroll: true});
+        }
         return;
       }
       this.#row = row = successor;

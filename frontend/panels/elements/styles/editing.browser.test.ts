@@ -4,6 +4,7 @@ import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {documentationOnHoverSetting} from '#panels/elements/components/CSSPropertyDocsView.ts';
 import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
 import {CSSPropertyPrompt} from './CSSPropertyPrompt.ts';
 
@@ -611,6 +612,8 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
     '.a{left:0}',
     '<style id="s">.a{left:1px;left:2px;color:#ff0000}</style><p id="t" class="a">text</p>',
   );
+  // When a picker has closed, the pointer rests on a name, whose tooltip would hide the next swatch.
+  documentationOnHoverSetting().set(false);
   const declarations = () =>
     pane
       .allSections()
