@@ -117,7 +117,7 @@ test('a declaration that is being typed while the page reloads is written to the
   await page.locator('.styles-section li', {hasText: 'width'}).locator('.value').click();
   await type('2');
   await goTo('/other.html');
-  await type('3px;');
+  await type('3px;order:4;');
   await page
     .locator('.styles-section', {hasText: /^i/})
     .or(page.locator('.styles-section', {hasText: 'body'}))

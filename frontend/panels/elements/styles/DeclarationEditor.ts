@@ -236,8 +236,8 @@ export class DeclarationEditor {
       return;
     }
     const row = this.#row;
-    const container = row.isOutdated() ? row.parentPane().contentElement : row.section().element;
-    const replayKeys = direction ? holdKeys(container) : null;
+    // Not only the section, which the page may make anew meanwhile.
+    const replayKeys = direction ? holdKeys(row.parentPane().contentElement) : null;
     await this.#writeAndMove(text.trim(), direction, isPasted).finally(replayKeys);
   }
 
@@ -266,6 +266,10 @@ export class DeclarationEditor {
     if (isOutdated) {
       const successor = await row.findSuccessor(hasChanged);
       if (!successor) {
+        if (pane.sectionList.hasFocus() && !pane.isEditingStyle) {
+          // Another rule has the focus now. What is still typed must not go there.
+          pane.contentElement.focus({preventScroll: true});
+        }
         return;
       }
       this.#row = row = successor;
@@ -281,6 +285,11 @@ export class DeclarationEditor {
       await this.#discard();
     } else {
       await row.applyStyleText(isIncomplete ? '' : isWhole ? input : `${name}: ${value}`, true);
+      if (row.writer.wasRefused() && row.isOutdated()) {
+        // The page has replaced the style while the edit was on its way.
+        await this.#writeAndMove(input, direction, isPasted);
+        return;
+      }
     }
     if (!direction || row.writer.wasRefused() || pane.isEditingStyle || !section.element.isConnected) {
       pane.resetFocus();

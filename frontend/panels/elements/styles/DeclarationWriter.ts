@@ -69,7 +69,10 @@ export class DeclarationWriter {
         await write();
       }
     });
-    row.section().refreshUpdate(row);
+    // The pane is built anew after a style has gone. Until then, its rows tell where the edit belongs in the new one.
+    if (!row.isOutdated()) {
+      row.section().refreshUpdate(row);
+    }
   }
 
   async #toggle(): Promise<void> {

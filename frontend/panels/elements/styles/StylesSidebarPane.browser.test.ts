@@ -358,4 +358,17 @@ test('typing and picking around the moment in which the page makes the element a
   await userEvent.keyboard(', b{Tab}left{Tab}5px{Enter}{Escape}');
   await expect.poll(() => page.evaluate('getComputedStyle(t).left')).toBe('5px');
   expect(await page.evaluate('t.getAttribute("style")')).toBe(null);
+
+  // While a page loads, nothing is selected.
+  section('element.style').element.focus();
+  await userEvent.keyboard('order:1');
+  const selectLoaded = await makeAnew();
+  Context.instance().setFlavor(DOMNode, null);
+  await userEvent.keyboard(';');
+  await expect.poll(() => pane.allSections().length).toBe(0);
+  await userEvent.keyboard('right:6px');
+  selectLoaded();
+  await expectEditing('6px');
+  await userEvent.keyboard('{Enter}{Escape}');
+  await expect.poll(() => page.evaluate('[t.style.order, t.style.right]')).toEqual(['1', '6px']);
 });

@@ -149,6 +149,14 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       content.classList.add('is-being-copied');
       setTimeout(() => content.classList.remove('is-being-copied'));
     });
+    // Has the focus while a page loads, and afterwards if the rule that was being edited is gone.
+    content.tabIndex = -1;
+    content.addEventListener('keydown', event => {
+      // What is still typed for that rule must not run shortcuts.
+      if (event.target === content && event.key.length === 1 && !event.ctrlKey && !event.metaKey) {
+        event.stopPropagation();
+      }
+    });
     this.#noMatches = content.createChild('div', 'gray-info-message hidden');
     this.#noMatches.textContent = i18nString(UIStrings.noMatchingSelectorOrStyle);
     this.sectionList = content.createChild('div');
@@ -545,7 +553,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     }
     if (focusedIndex >= 0) {
       const sections = this.#sections();
-      (sections[focusedIndex] ?? sections[0])?.element.focus({preventScroll: true});
+      ((sections[focusedIndex] ?? sections[0])?.element ?? this.contentElement).focus({preventScroll: true});
     }
     if (scroller && scrollTop) {
       scroller.scrollTop = scrollTop;

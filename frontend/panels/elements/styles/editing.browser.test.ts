@@ -4,6 +4,7 @@ import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {documentationOnHoverSetting} from '#panels/elements/components/CSSPropertyDocsView.ts';
 import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
 import {CSSPropertyPrompt} from './CSSPropertyPrompt.ts';
 
@@ -611,6 +612,8 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
     '.a{left:0}',
     '<style id="s">.a{left:1px;left:2px;color:#ff0000}</style><p id="t" class="a">text</p>',
   );
+  // When a picker has closed, the pointer rests on a name, whose tooltip would hide the next swatch.
+  documentationOnHoverSetting().set(false);
   const declarations = () =>
     pane
       .allSections()
@@ -625,6 +628,8 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
   const editLast = async (keys: string) => {
     row('color').startEditingValue();
     await userEvent.keyboard(keys);
+    // By then, the declarations before the last one have been written.
+    await expectEditing(keys.split(/[:;]/).at(-1));
   };
   const pick = async (keys: string) => {
     await userEvent.click(await vi.waitUntil(() => deepQuery(row('color').listItemElement, '.color-swatch-inner')[0]));
@@ -676,6 +681,17 @@ test('an edit stays open while the page replaces its style sheet, as after a sav
   await userEvent.click(row('top').valueElement);
   await userEvent.keyboard('6px{Enter}{Escape}');
   await expect.poll(declarations).toBe('left:0;top:6px;color:lime');
+
+  // The sheet is replaced while declarations are on their way into the old one.
+  const answer = Promise.withResolvers<void>();
+  void pane.runUserOperation(() => answer.promise);
+  row('color').startEditingValue();
+  await userEvent.keyboard('red;order:1;width:2px');
+  await save('top:7px;color:#0000ff');
+  answer.resolve();
+  await expectEditing('2px');
+  await userEvent.keyboard('{Enter}{Escape}');
+  await expect.poll(declarations).toBe('left:0;top:7px;color:red;order:1;width:2px');
 });
 
 test("another unit that an angle's swatch shows is written when its clock closes", async () => {
