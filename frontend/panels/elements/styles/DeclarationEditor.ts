@@ -268,7 +268,7 @@ export class DeclarationEditor {
       if (!successor) {
         if (pane.sectionList.hasFocus() && !pane.isEditingStyle) {
           // Another rule has the focus now. What is still typed must not go there.
-          pane.contentElement.focus({preventScroll: true});
+          pane.holdFocus();
         }
         return;
       }

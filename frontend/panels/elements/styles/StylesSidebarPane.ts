@@ -149,14 +149,13 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       content.classList.add('is-being-copied');
       setTimeout(() => content.classList.remove('is-being-copied'));
     });
-    // Has the focus while a page loads, and afterwards if the rule that was being edited is gone.
-    content.tabIndex = -1;
     content.addEventListener('keydown', event => {
-      // What is still typed for that rule must not run shortcuts.
+      // What is still typed for a rule that is gone must not run shortcuts.
       if (event.target === content && event.key.length === 1 && !event.ctrlKey && !event.metaKey) {
         event.stopPropagation();
       }
     });
+    content.addEventListener('blur', () => content.removeAttribute('tabindex'));
     this.#noMatches = content.createChild('div', 'gray-info-message hidden');
     this.#noMatches.textContent = i18nString(UIStrings.noMatchingSelectorOrStyle);
     this.sectionList = content.createChild('div');
@@ -553,7 +552,12 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     }
     if (focusedIndex >= 0) {
       const sections = this.#sections();
-      ((sections[focusedIndex] ?? sections[0])?.element ?? this.contentElement).focus({preventScroll: true});
+      const section = sections[focusedIndex] ?? sections[0];
+      if (section) {
+        section.element.focus({preventScroll: true});
+      } else {
+        this.holdFocus();
+      }
     }
     if (scroller && scrollTop) {
       scroller.scrollTop = scrollTop;
@@ -567,6 +571,12 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     if (context) {
       userMetrics.panelLoaded('elements', 'RorEzuvu.Launch.Elements');
     }
+  }
+
+  /** While a page loads, and afterwards if the rule that was being edited is gone. A click on the pane doesn't focus it. */
+  holdFocus(): void {
+    this.contentElement.tabIndex = -1;
+    this.contentElement.focus({preventScroll: true});
   }
 
   // Jumping
