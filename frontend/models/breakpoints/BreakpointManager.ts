@@ -515,6 +515,11 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     this.#breakpointsByHomeFile.delete(uiSourceCode, breakpoint);
   }
 
+  /** Both stop at the same code, so the first is about to be removed. */
+  willGiveWay(breakpoint: Breakpoint, other: Breakpoint): void {
+    this.#sourceTexts.merge(breakpoint, other);
+  }
+
   removeBreakpoint(breakpoint: Breakpoint, removeFromStorage: boolean): void {
     const id = breakpoint.breakpointStorageId();
     if (this.#breakpointById.get(id) === breakpoint) {

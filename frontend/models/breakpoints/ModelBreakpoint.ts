@@ -241,7 +241,7 @@ export class ModelBreakpoint {
     }
   }
 
-  /** "ERROR" if another breakpoint is already shown there. */
+  /** "ERROR" if another breakpoint is already shown there, and stays. */
   async addResolvedLocation(location: RawLocation): Promise<'OK' | 'ERROR'> {
     const generation = this.#generation;
     this.#resolvedScriptIds.add(location.scriptId);
@@ -257,7 +257,15 @@ export class ModelBreakpoint {
       !this.#currentState?.some(({scriptHash}) => scriptHash === location.script()?.hash);
     const shown = this.#breakpoint.breakpointManager.findBreakpoint(uiLocation)?.breakpoint;
     if (isInOwnFile && !isRemembered && shown && shown !== this.#breakpoint && !shown.getIsRemoved()) {
-      return 'ERROR';
+      // The one that was set in this line stays. The line of the other one may have been deleted.
+      const isOwnLine = (breakpoint: Breakpoint) =>
+        breakpoint.defaultUILocation(uiLocation.uiSourceCode).lineNumber === uiLocation.lineNumber;
+      if (isOwnLine(shown) || !isOwnLine(this.#breakpoint)) {
+        this.#breakpoint.breakpointManager.willGiveWay(this.#breakpoint, shown);
+        return 'ERROR';
+      }
+      this.#breakpoint.breakpointManager.willGiveWay(shown, this.#breakpoint);
+      void shown.remove(false);
     }
     const update = (liveLocation: LiveLocation) => this.locationUpdated(liveLocation, location);
     await this.#binding.createLiveLocation(location, update, this.#liveLocations);

@@ -86,6 +86,14 @@ export class SourceTexts {
     };
   }
 
+  /** The first one gives way to the other. If its line had been deleted, it still comes back with that. */
+  merge(breakpoint: Breakpoint, other: Breakpoint): void {
+    const records = this.#texts.get(breakpoint.url())?.previous?.records;
+    for (const record of records?.get(breakpoint.breakpointStorageId()) ?? []) {
+      records!.set(other.breakpointStorageId(), record);
+    }
+  }
+
   /** Null if the file isn't an original source, or if its source map doesn't contain the text. */
   #newestText(file: UISourceCode): string | null {
     const [script] = file.contentType().isFromSourceMap() ? this.#binding.scriptsForUISourceCode(file) : [];

@@ -345,6 +345,36 @@ globalThis.add = add;
     await vi.waitFor(() => expect(state()).toEqual(['4 ,5 first > 1,6 second > 1', 'cart.ts:4,cart.ts:5,cart.ts:6']));
   });
 
+  test.each([
+    ['1', ''],
+    ['', 'item > 1'],
+  ])(
+    'a deleted function leaves the breakpoints of the next one alone, and gets its own back with an undo: %s, %s',
+    async (first, second) => {
+      const {node} = use(await attachToNode('setInterval(() => {}, 1000);', {waits: false}));
+      const deleted = 'function first(item) {\n  return item;\n}\nglobalThis.first = first;\n';
+      const rest =
+        'function second(item) {\n  const result = item;\n  return result;\n}\nglobalThis.second = second;\n';
+      await node.evaluate(moduleOf(deleted + rest, 0));
+      const cart = await file('cart.ts');
+      await setBreakpoint(cart, 2, first);
+      await setBreakpoint(cart, 6, second);
+      const state = () => {
+        const records = [...bindings.breakpointManager.storage.breakpoints.values()];
+        return [records.map(({lineNumber, condition}) => `${lineNumber + 1} ${condition}`).sort(), shown().sort()];
+      };
+      await node.evaluate(moduleOf(rest, 1));
+      await vi.waitFor(() => expect(state()).toEqual([[`2 ${second}`], ['cart.ts:2']]));
+      await node.evaluate(moduleOf(deleted + rest, 2));
+      await vi.waitFor(() =>
+        expect(state()).toEqual([
+          [`2 ${first}`, `6 ${second}`],
+          ['cart.ts:2', 'cart.ts:6'],
+        ]),
+      );
+    },
+  );
+
   test('it stays there when the inspector is opened again and finds all versions', async () => {
     const {node, cart} = await start();
     await setBreakpoint(cart, 6);
