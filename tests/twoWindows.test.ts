@@ -1,5 +1,6 @@
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
+import {debuggerUser} from './helpers/debuggerUser.ts';
 import {started} from './helpers/workbench.mjs';
 import {workbenchForTests} from './helpers/workbenchForTests.ts';
 
@@ -92,6 +93,41 @@ test('a snippet that two windows edit and run never returns to an older text', a
   await second.reload();
   await expect.poll(() => refusals.count).toBe(2);
   await second.getByText('ran = 10+5+6').waitFor();
+  expect(problems).toEqual([]);
+});
+
+test('a saved file moves the breakpoints of two windows, and neither takes those of the other away', async () => {
+  const node = await workbench.startNode('setInterval(() => {}, 1000);', {waits: false});
+  /** Runs the text as a development server sends it. */
+  const update = (version: number, text: string) => {
+    const mappings = `AAAA${';AACA'.repeat(text.split('\n').length - 1)}`;
+    const map = {version: 3, sources: ['cart.ts'], sourcesContent: [text], names: [], mappings};
+    const comments = [
+      `sourceURL=https://a.test/cart.js?t=${version}`,
+      `sourceMappingURL=data:application/json;base64,${btoa(JSON.stringify(map))}`,
+    ];
+    return node.evaluate([text, ...comments.map(comment => `//# ${comment}`)].join('\n'));
+  };
+  const text = Array.from({length: 8}, (_, index) => `globalThis.step${index} = ${index};`).join('\n');
+  await update(0, text);
+  const {page: first, problems} = await workbench.open('js_app', node, {panel: 'sources'});
+  const second = await openBeside(first);
+  const stored = () =>
+    first.evaluate(() => JSON.parse(localStorage['breakpoints']).map((at: {lineNumber: number}) => at.lineNumber));
+  for (const [page, steps] of [
+    [first, [2, 4]],
+    [second, [3]],
+  ] as const) {
+    const user = debuggerUser(page);
+    await user.open('cart.ts');
+    for (const step of steps) {
+      await user.clickGutter(`step${step}`);
+    }
+    await expect.poll(() => page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').count()).toBe(steps.length);
+  }
+  await expect.poll(stored).toHaveLength(3);
+  await update(1, `globalThis.added = 1;\n${text}`);
+  await expect.poll(stored).toEqual(expect.arrayContaining([3, 4, 5]));
   expect(problems).toEqual([]);
 });
 

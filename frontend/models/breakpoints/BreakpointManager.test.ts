@@ -214,16 +214,16 @@ test('a breakpoint that another window has stored meanwhile stays stored', async
   expect(storedLines()).toEqual([9, 4]);
 });
 
-test('a move stays stored, also if another window has stored its own breakpoints at the same time', async () => {
+test('a breakpoint that another window sets where one of this window was before a move stays stored', async () => {
   await set(2);
   await backend.settled();
-  const {storage, name} = setting();
-  const before = storage.get(name)!;
+  const [before] = setting().get();
   await bindings.breakpointManager.adoptText(URL, 'zero;\none;\ntwo;', 'new;\nzero;\none;\ntwo;');
   expect(storedLines()).toEqual([3]);
-  storage.set(name, JSON.stringify([...JSON.parse(before), record(9)]));
+  const {storage, name} = setting();
+  storage.set(name, JSON.stringify([...setting().get(), before]));
   await set(6);
-  expect(storedLines()).toEqual([3, 9, 6]);
+  expect(storedLines()).toEqual([3, 2, 6]);
 });
 
 describe('with a target that', () => {

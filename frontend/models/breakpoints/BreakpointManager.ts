@@ -314,7 +314,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
 
   async #move(moves: Map<Breakpoint, StoredBreakpoint>): Promise<void> {
     // Stored first, so that no breakpoint is lost if the page is closed meanwhile.
-    this.storage.replace(
+    this.storage.move(
       [...moves.keys()].map(breakpoint => breakpoint.breakpointStorageId()),
       [...moves.values()],
     );

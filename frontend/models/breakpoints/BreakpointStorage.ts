@@ -34,12 +34,17 @@ export function storageId({url, resourceTypeName, lineNumber, columnNumber}: Sto
 /** What the user has set, without what is known of its position in the backend. */
 const settingsOf = (record?: StoredBreakpoint): string => JSON.stringify({...record, resolvedState: undefined});
 
+/** For so long after a move, another window may still be moving breakpoints of the same file. */
+const MOVE_DURATION = 2000;
+
 /** The stored breakpoints, ordered by the time of their last change. */
 export class BreakpointStorage {
   readonly #setting: Setting<StoredBreakpoint[]>;
   readonly breakpoints = new Map<string, StoredBreakpoint>();
-  /** The ids that the last move has given to breakpoints, by how these were set before. */
-  #moved = new Map<string, string>();
+  /** The last move: the new ids, and the settings of the earlier records. */
+  #moved: ReadonlySet<string> = new Set();
+  #earlier = new Set<string>();
+  #moveTime = 0;
   #isMuted = false;
 
   constructor() {
@@ -51,6 +56,7 @@ export class BreakpointStorage {
         this.breakpoints.set(storageId(record), record);
       }
     }
+    this.#setting.followOtherWindows(() => this.#restoreMoved());
   }
 
   /** Changes during the action aren't stored. */
@@ -86,32 +92,45 @@ export class BreakpointStorage {
     }
   }
 
-  /** If there are both, each id moves to the record in the same place. */
+  /** Like `replace`, for breakpoints whose code has moved. */
+  move(ids: readonly string[], records: readonly StoredBreakpoint[]): void {
+    this.#moved = new Set(records.map(storageId));
+    this.#earlier = new Set(ids.map(id => settingsOf(this.breakpoints.get(id))));
+    this.#moveTime = Date.now();
+    this.replace(ids, records);
+  }
+
+  /**
+   * When a file is saved, several windows move their breakpoints at the same time. One may then store a list that it read
+   * before this window's move, or remove a moved breakpoint because its own was there before.
+   */
+  #restoreMoved(): void {
+    const moved = [...this.#moved].flatMap(id => this.breakpoints.get(id) ?? []);
+    const missingIn = (records: StoredBreakpoint[]) => {
+      const ids = new Set(records.map(storageId));
+      return moved.filter(record => !ids.has(storageId(record)));
+    };
+    const stored = this.#setting.reread();
+    if (Date.now() - this.#moveTime < MOVE_DURATION && missingIn(stored).length) {
+      // One of the other window may look like an earlier one, so each is removed only once. Otherwise, the windows would
+      // go on correcting each other.
+      const others = stored.filter(record => !this.#earlier.delete(settingsOf(record)));
+      this.#setting.set([...others, ...missingIn(others)]);
+    }
+  }
+
   replace(ids: readonly string[], records: readonly StoredBreakpoint[]): void {
     const added = new Map(records.map(record => [storageId(record), record]));
     added.delete('');
     const replaced = new Set([...ids, ...added.keys()]);
-    const moved = this.#moved;
-    if (ids.length && records.length) {
-      this.#moved = new Map(ids.map((id, index) => [settingsOf(this.breakpoints.get(id)), storageId(records[index])]));
-    }
     for (const id of replaced) {
       this.breakpoints.delete(id);
     }
     for (const [id, record] of added) {
       this.breakpoints.set(id, record);
     }
-    // Another window may have stored breakpoints of its own. If both have moved some at the same time, as after a hot update,
-    // it may have written the earlier positions of this window's breakpoints again.
-    const kept = new Map<string, StoredBreakpoint>();
-    for (const record of this.#setting.reread()) {
-      const id = storageId(record);
-      const newId = this.breakpoints.has(id) ? undefined : moved.get(settingsOf(record));
-      const current = newId === undefined ? record : this.breakpoints.get(newId);
-      if (current && !replaced.has(id) && !replaced.has(storageId(current))) {
-        kept.set(storageId(current), current);
-      }
-    }
-    this.#setting.set([...kept.values(), ...added.values()]);
+    // Another window may have stored breakpoints of its own.
+    const kept = this.#setting.reread().filter(record => !replaced.has(storageId(record)));
+    this.#setting.set([...kept, ...added.values()]);
   }
 }
