@@ -31,7 +31,7 @@ const hasCode = ({script}: {script: Script}) => !script.isStackFrameOfReact;
 
 /**
  * Creates a file for every source in the source maps of scripts, and maps positions with these maps. Maps with the same
- * content for a source share its file. If the contents differ, the newest map gets the file.
+ * content for a source share its file. If the contents differ, the newest script gets the file.
  *
  * After a hot update, a page may still run functions of older scripts. These have no part in the file except for positions
  * in the lines that its text has kept, which may have to wait for a comparison.
@@ -245,7 +245,15 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
     });
     const initiator = script.createPageResourceLoadInitiator();
     const movedScripts = new Set([script]);
+    // Maps may load in another order than their scripts.
+    const isLater = (other: Script) => Number(other.scriptId) > Number(script.scriptId);
     for (const url of sourceMap.sourceURLs()) {
+      const oldFile = project.uiSourceCodeForURL(url);
+      const backers = oldFile ? this.#backers(oldFile) : [];
+      if (oldFile && backers.some(old => isLater(old.script) && !sourceMap.compatibleForURL(url, old.sourceMap))) {
+        this.#olderMapsByFile.set(oldFile, sourceMap);
+        continue;
+      }
       const file = project.createUISourceCode(url, resourceTypes.SourceMapScript);
       if (sourceMap.hasIgnoreListHint(url)) {
         file.markKnownThirdParty();
@@ -253,9 +261,8 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
       this.#sourceMapsByFile.set(file, sourceMap);
       NetworkProject.setInitialFrameAttribution(file, script.frameId);
 
-      const oldFile = project.uiSourceCodeForURL(url);
       if (oldFile) {
-        for (const old of [...this.#backers(oldFile), ...this.#withScripts(this.#olderMapsByFile.get(oldFile))]) {
+        for (const old of [...backers, ...this.#withScripts(this.#olderMapsByFile.get(oldFile))]) {
           NetworkProject.removeFrameAttribution(oldFile, old.script.frameId);
           if (sourceMap.compatibleForURL(url, old.sourceMap)) {
             this.#sourceMapsByFile.set(file, old.sourceMap);

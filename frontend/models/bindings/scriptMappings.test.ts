@@ -117,7 +117,7 @@ describe('positions', () => {
 });
 
 describe('files', () => {
-  test('of a source are shared by compatible maps; otherwise the newest map gets the file', async () => {
+  test('of a source are shared by compatible maps; otherwise the newest script gets the file', async () => {
     const parse = (name: string, text: string) =>
       parseMappedScript(target, `${SITE}/${name}.js`, ['shared.ts'], {sourcesContent: [text]});
     const scripts = () => bindings.debuggerWorkspaceBinding.scriptsForUISourceCode(fileAt('shared.ts'));
@@ -128,6 +128,10 @@ describe('files', () => {
     expect(scripts()).toEqual([a]);
     const c = await parse('c', 'other');
     expect([await placeOf(a, 0), await placeOf(c, 0)]).toEqual(['a.js:1:1', 'shared.ts:11:1']);
+    expect(await fileAt('shared.ts').requestContentData()).toMatchObject({text: 'other'});
+    // The map of an older script may load later.
+    model.setSourceMapURL(a, lineMapURL(['shared.ts', 'own.ts'], {sourcesContent: ['é', '']}));
+    await vi.waitUntil(() => fileAt('own.ts'));
     expect(await fileAt('shared.ts').requestContentData()).toMatchObject({text: 'other'});
   });
 
