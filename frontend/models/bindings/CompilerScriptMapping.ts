@@ -46,7 +46,7 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
   /** The projects for content scripts (true) and for other scripts (false). */
   readonly #projects = new Map<boolean, ContentProviderBasedProject>();
   readonly #sourceMapsByFile = new Multimap<UISourceCode, SourceMap>();
-  /** The maps with another text of the file's source, newest first. */
+  /** The maps of older scripts with another text of the file's source. */
   readonly #olderMapsByFile = new Multimap<UISourceCode, SourceMap>();
   readonly #olderVersions = new WeakMap<UISourceCode, OlderVersions>();
   readonly #listeners: EventDescriptor[];
