@@ -9,6 +9,7 @@ import type {Position, Script} from '#core/sdk/debugger/Script.ts';
 import {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
 import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import type {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
+import {Type} from '#core/sdk/target/Target.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {rawRangeInScript, type ScriptLocationUpdater} from './DebuggerSourceMapping.ts';
@@ -366,8 +367,10 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     }
   }
 
-  #contextChanged({isDefault, isOfInspector, uniqueId}: ExecutionContext, exists: boolean): void {
-    if (isDefault || !uniqueId) {
+  #contextChanged(context: ExecutionContext, exists: boolean): void {
+    const {isDefault, isOfInspector, uniqueId} = context;
+    // Further contexts of Node run the user's own files, such as tests.
+    if (isDefault || !uniqueId || context.target().type() === Type.NODE) {
       return;
     }
     const contexts = isOfInspector ? this.#inspectorContexts : this.#contentScriptContexts;

@@ -401,6 +401,19 @@ globalThis.add = add;
   });
 });
 
+test('files that a test runner runs in a context of their own are debugged like any other', async () => {
+  const main = `const {runInNewContext} = require('node:vm');
+runInNewContext('debugger;', {}, {filename: __dirname + '/shop.test.js'});`;
+  use(await attachToNode(main));
+  // Not every version of Node knows the command behind it.
+  const ignore = vi.spyOn(model, 'setBlackboxExecutionContexts');
+  const frame = await nextPause();
+  expect(await file('shop.test.js')).toBe(
+    (await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(frame.location()))?.uiSourceCode,
+  );
+  expect(ignore).not.toHaveBeenCalled();
+});
+
 test('a live edit reaches the running script, and a refused one leaves the file diverged', async () => {
   const source =
     'globalThis.answer = function () {\n  return 1;\n};\nglobalThis.ask = () => answer() + 10;\nsetInterval(() => {}, 1000);\n';

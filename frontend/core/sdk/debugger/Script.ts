@@ -107,7 +107,9 @@ export class Script implements ContentProvider {
     this.endColumn = event.endColumn;
     this.executionContextId = event.executionContextId;
     this.hash = event.hash;
-    this.#isContentScript = event.executionContextAuxData?.isDefault === false;
+    // Node has no extensions. Test runners such as Jest run the user's own files in further contexts.
+    this.#isContentScript =
+      event.executionContextAuxData?.isDefault === false && debuggerModel.target().type() !== Type.NODE;
     this.#isLiveEdit = 'isLiveEdit' in event && Boolean(event.isLiveEdit);
     this.sourceMapURL = event.sourceMapURL as UrlString | undefined;
     this.hasSourceURL = Boolean(event.hasSourceURL);
