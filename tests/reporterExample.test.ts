@@ -35,9 +35,11 @@ test('the documented example reports what an app logs and fetches', async () => 
     shop: `http://127.0.0.1:${(shop.address() as AddressInfo).port}/`,
   };
   const socket = runInNewContext(
-    `${example}; connectWorkbench(address, 'secret', {runtimeId: 'app', appName: 'Shop'})`,
+    `${example}; const socket = connectWorkbench(address, 'secret', {runtimeId: 'app', appName: 'Shop'});
+    console.info('starting'); socket`,
     app,
   );
+  const afterStart = Date.now();
   await vi.waitFor(async () => {
     const {runtimes} = await (await fetch(`http://127.0.0.1:${port}/state`)).json();
     expect(runtimes).toMatchObject([{appName: 'Shop', connected: true}]);
@@ -73,8 +75,10 @@ test('the documented example reports what an app logs and fetches', async () => 
     ),
   );
   const logged = inspector.received.filter(({method}) => method === 'Runtime.consoleAPICalled');
-  expect(logged.map(({params}) => params.type)).toEqual(['log', 'warning']);
-  const [me, ...others] = logged[1].params.args;
+  expect(logged.map(({params}) => params.type)).toEqual(['info', 'log', 'warning']);
+  // What comes before the welcome has to wait, but keeps its time.
+  expect(logged[0].params.timestamp).toBeLessThanOrEqual(afterStart);
+  const [me, ...others] = logged[2].params.args;
   expect(me.preview.properties).toMatchObject([
     {name: 'big', value: '10'},
     {name: 'none', value: 'undefined'},
