@@ -62,13 +62,18 @@ const titles = () =>
     ...tree.shadowRoot!.querySelectorAll<HTMLElement>('.heap-snapshot-sidebar-tree-item .titles'),
   ]);
 
+/** Completes when the snapshot is loaded, and therefore shows its size instead of its progress. */
+async function takeSnapshot(model: HeapProfilerModel, number: number): Promise<void> {
+  Context.instance().setFlavor(HeapProfilerModel, model);
+  panel.toggleRecord();
+  await expect.poll(() => titles()[number - 1]?.textContent).toMatch(/\(\d+\sB\)/);
+}
+
 test('an object is looked for in snapshots of its own VM only', async () => {
   const main = createVM('main');
   const worker = createVM('worker', main.target());
   show();
-  Context.instance().setFlavor(HeapProfilerModel, main);
-  panel.toggleRecord();
-  await expect.poll(() => titles()[0]?.textContent).toContain('B');
+  await takeSnapshot(main, 1);
 
   const report = vi.spyOn(Console.instance(), 'error').mockImplementation(() => {});
   const selected = () => panel.element.querySelector('.heap-snapshot-view tr.selected')?.textContent;
@@ -100,11 +105,6 @@ test('snapshots outlive their VM, and are compared only with those of the same o
   const main = createVM('main');
   const worker = createVM('worker', main.target());
   show();
-  const takeSnapshot = async (model: HeapProfilerModel, number: number) => {
-    Context.instance().setFlavor(HeapProfilerModel, model);
-    panel.toggleRecord();
-    await expect.poll(() => titles()[number - 1]?.textContent).toContain('B');
-  };
   const filters = () =>
     [...panel.element.querySelectorAll('option')].flatMap(({text}) => /^Objects allocated .*/.exec(text) ?? []);
   await takeSnapshot(main, 1);
