@@ -145,6 +145,39 @@ test('after an edit, deleted cookies leave the table, and a renamed one keeps it
   await inPage('document.cookie').toBe('');
 });
 
+test('a cookie that an edit takes out of the list keeps its row, and the keys hit no other one', async () => {
+  const {site, page, select, row, edit, inPage} = await openApplicationPanel(workbench);
+  await site.evaluate("for (const name of ['basket', 'lang', 'user', 'zone']) document.cookie = name + '=first'");
+  const inactive = (text: string) => page.locator('.data-grid-data-grid-node.selected.inactive', {hasText: text});
+  const remaining = () => inPage('document.cookie.split("; ").sort().join()');
+  await select('Cookies', site.origin);
+
+  // The browser stores this path in another form.
+  await edit(row('basket').locator('.path-column'), '/my shop');
+  await inactive('/my%20shop').waitFor();
+  await edit(inactive('basket').locator('.path-column'), '/');
+  await remaining().toBe('basket=first,lang=first,user=first,zone=first');
+  await inactive('basket').waitFor({state: 'detached'});
+  await edit(row('basket').locator('.path-column'), '/shop');
+  await inactive('basket').waitFor();
+  await page.keyboard.press('Delete');
+  await row('basket').waitFor({state: 'detached'});
+  expect((await site.send('Network.getAllCookies')).cookies).toHaveLength(3);
+
+  await page.getByRole('textbox', {name: 'Filter'}).first().click();
+  await page.keyboard.insertText('first');
+  await edit(row('lang').locator('.value-column'), 'second');
+  await inactive('second').waitFor();
+  await site.evaluate("document.cookie = 'lang=third'");
+  await inactive('third').waitFor();
+  await page.keyboard.press('Delete');
+  await remaining().toBe('user=first,zone=first');
+  await edit(row('user').locator('.value-column'), 'second');
+  await inactive('second').waitFor();
+  await site.evaluate("document.cookie = 'user=; max-age=0'");
+  await row('user').waitFor({state: 'detached'});
+});
+
 test('an entry for whose new name there is no room stays under the old one', async () => {
   const {site, select, row, edit, sees, inPage} = await openApplicationPanel(workbench);
   await site.evaluate("localStorage.big = 'x'.repeat(2_700_000)");

@@ -45,6 +45,8 @@ function fingerprintOf(cookies: Cookie[]): string {
   );
 }
 
+const includes = (cookies: Cookie[], cookie: Cookie): boolean => cookies.some(each => each.key() === cookie.key());
+
 /** The editable cookies of one origin, above a preview of the selected one. */
 export class CookieItemsView extends StorageItemsView {
   readonly #table: CookiesTable;
@@ -59,6 +61,11 @@ export class CookieItemsView extends StorageItemsView {
   #origin = '';
   #allCookies: Cookie[] = [];
   #shownCookies: Cookie[] = [];
+  /**
+   * Cookies that an edit has taken out of the list, as by another path. While they exist, their rows stay until the user
+   * filters the list or opens another one, so that the next keys don't hit a neighbour.
+   */
+  #unlistedCookies: Cookie[] = [];
   #pollTimer?: ReturnType<typeof setInterval>;
 
   constructor(model: CookieModel, origin: string) {
@@ -66,7 +73,7 @@ export class CookieItemsView extends StorageItemsView {
     this.element.setAttribute('jslog', `${VisualLogging.pane('cookies-data')}`);
     this.#table = new CookiesTable(
       false,
-      (cookie, oldCookie) => storeCookie(this.#model, cookie, oldCookie),
+      (cookie, oldCookie) => this.#save(cookie, oldCookie),
       () => void this.#load(true),
       () => this.#updatePreview(),
       (cookie, done) => void this.#model.deleteCookie(cookie).then(done),
@@ -81,7 +88,7 @@ export class CookieItemsView extends StorageItemsView {
     this.#onlyIssues = new ToolbarCheckbox(
       i18nString(UIStrings.onlyShowCookiesWithAn),
       i18nString(UIStrings.onlyIssuesTooltip),
-      () => this.#updateWithCookies(this.#allCookies),
+      () => this.filterChanged(),
       'only-show-cookies-with-issues',
     );
     this.appendToolbarItem(this.#onlyIssues);
@@ -93,6 +100,7 @@ export class CookieItemsView extends StorageItemsView {
     this.#model = model;
     this.#origin = origin;
     this.#table.setCookieDomain(ParsedURL.fromString(origin)?.host ?? '');
+    this.#unlistedCookies = [];
     this.#showCookies([]);
     model.addEventListener('CookieListUpdated', this.#onCookieListUpdate, this);
     void this.refreshItems();
@@ -118,6 +126,7 @@ export class CookieItemsView extends StorageItemsView {
   }
 
   protected override filterChanged(): void {
+    this.#unlistedCookies = [];
     this.#updateWithCookies(this.#allCookies);
   }
 
@@ -130,6 +139,14 @@ export class CookieItemsView extends StorageItemsView {
     if (cookie) {
       await this.#delete([cookie]);
     }
+  }
+
+  async #save(cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
+    const isStored = await storeCookie(this.#model, cookie, oldCookie);
+    if (isStored) {
+      this.#unlistedCookies.push(cookie);
+    }
+    return isStored;
   }
 
   async #delete(cookies: Cookie[]): Promise<void> {
@@ -146,8 +163,13 @@ export class CookieItemsView extends StorageItemsView {
     const model = this.#model;
     const origin = this.#origin;
     const cookies = await model.getCookiesForDomain(origin, force);
-    const isWanted = !onlyIfChanged || fingerprintOf(cookies) !== fingerprintOf(this.#allCookies);
+    const stored = this.#unlistedCookies.length ? await model.getAllCookies() : null;
+    const unlisted = stored?.filter(cookie => includes(this.#unlistedCookies, cookie)) ?? [];
+    const isWanted =
+      !onlyIfChanged ||
+      fingerprintOf([...cookies, ...unlisted]) !== fingerprintOf([...this.#allCookies, ...this.#unlistedCookies]);
     if (isWanted && model === this.#model && origin === this.#origin) {
+      this.#unlistedCookies = unlisted;
       this.#updateWithCookies(cookies);
     }
   }
@@ -169,7 +191,13 @@ export class CookieItemsView extends StorageItemsView {
     } else {
       this.setDeleteAllLook(i18nString(UIStrings.clearAllCookies), 'clear-list');
     }
-    this.#table.setCookies(this.#shownCookies, this.#model.getCookieToBlockedReasonsMap());
+    this.#unlistedCookies = this.#unlistedCookies.filter(cookie => !includes(this.#shownCookies, cookie));
+    this.#table.setCookies(
+      [...this.#shownCookies, ...this.#unlistedCookies],
+      this.#model.getCookieToBlockedReasonsMap(),
+      null,
+      this.#unlistedCookies,
+    );
     this.setCanDeleteAll(this.#shownCookies.length > 0);
     this.#updatePreview();
   }

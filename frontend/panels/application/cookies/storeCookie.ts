@@ -26,7 +26,8 @@ const MAX_SIZE = 4096;
 /**
  * Stores a cookie in place of another one, if given. Changing the name, domain, path or partition makes a new cookie;
  * the old one is deleted once the new one is known to be stored. No third cookie is replaced, since its value would be
- * lost. Returns whether the browser took the cookie. If not, the Console says why.
+ * lost. Returns whether the browser took the cookie. If not, the Console says why. If so, the cookie now has the key under
+ * which the browser stores it.
  */
 export async function storeCookie(model: CookieModel, cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
   const expires = cookie.expiresDate(new Date());
@@ -54,13 +55,23 @@ export async function storeCookie(model: CookieModel, cookie: Cookie, oldCookie:
     // proves that it took the cookie for another one.
     const isAnother = (key: string) =>
       key !== oldCookie.key() && (key === cookie.key() || keysBefore?.includes(key) === false);
-    if (stored.some(each => isAnother(each.key()))) {
+    const other = stored.find(each => isAnother(each.key()));
+    if (other) {
       await model.deleteCookie(oldCookie);
     } else {
       Console.instance().warn(i18nString(UIStrings.sameCookie, {PH1: cookie.name()}));
     }
+    takeKey(cookie, other ?? oldCookie);
   }
   return true;
+}
+
+function takeKey(cookie: Cookie, stored: Cookie): void {
+  cookie.addAttribute('domain', stored.domain());
+  cookie.addAttribute('path', stored.path());
+  if (stored.partitionKey()) {
+    cookie.setPartitionKey(stored.topLevelSite(), stored.hasCrossSiteAncestor());
+  }
 }
 
 /** Equal for two cookies of which the browser stores only one, also if the user has typed a text in another way. */

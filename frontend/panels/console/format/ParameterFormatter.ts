@@ -126,7 +126,7 @@ export class ParameterFormatter {
   formatParameterAsTrustedType(object: RemoteObject): HTMLElement {
     const element = this.#row.createSpan();
     const text = this.formatParameterAsString(object);
-    text.classList.add('object-value-string');
+    text.classList.add('object-value-string', 'source-code');
     element.append(`${object.className} `, text);
     return element;
   }

@@ -258,6 +258,18 @@ it('a wide value and its link begin on the same line', async () => {
   expect(value.right).toBeLessThanOrEqual(link.left);
 });
 
+it.each([
+  '"long ".repeat(99)',
+  'RegExp("long ".repeat(99))',
+  'Symbol("long ".repeat(99))',
+  'trustedTypes.createPolicy("wrapped", {createHTML: text => text}).createHTML("long ".repeat(99))',
+])('%s wraps beside another value', async text => {
+  const row = await log(['7', text]);
+  const range = document.createRange();
+  range.selectNodeContents(find(row, '.console-message-text')!);
+  expect(range.getBoundingClientRect().right).toBeLessThanOrEqual(row.element().getBoundingClientRect().right);
+});
+
 it('a node stands in one line with the other values', async () => {
   class Node {}
   const render = async () => {

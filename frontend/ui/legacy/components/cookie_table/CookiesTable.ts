@@ -118,6 +118,7 @@ function renderRow(row: CookieRow, {selectedKey, schemeBindingEnabled, portBindi
   return html`<tr
     data-key=${row.key ?? ''}
     ?selected=${row.key === selectedKey}
+    ?inactive=${row.inactive}
     ?dirty=${row.dirty}
     ?highlighted=${row.flagged}
   >
@@ -169,6 +170,7 @@ export class CookiesTable extends VBox {
   #rows: CookieRow[] = [];
   #blockedReasons: ReadonlyMap<Cookie, readonly BlockedReason[]> | null = null;
   #exemptionReasons: ReadonlyMap<Cookie, ExemptionReason> | null = null;
+  #inactiveCookies: readonly Cookie[] = [];
   #selectedKey: string | undefined;
   /** The next edit of a row may come before the last one has given its cookie another key. */
   readonly #edits = new Mutex();
@@ -198,10 +200,12 @@ export class CookiesTable extends VBox {
     this.requestUpdate();
   }
 
+  /** `inactiveCookies` are those of the cookies that are only shown because they were edited. */
   setCookies(
     cookies: Cookie[],
     blockedReasons?: ReadonlyMap<Cookie, readonly BlockedReason[]> | null,
     exemptionReasons?: ReadonlyMap<Cookie, ExemptionReason> | null,
+    inactiveCookies: readonly Cookie[] = [],
   ): void {
     if (this.#isSaving) {
       // A renamed cookie is listed twice until the old one is deleted. Each edit ends with a refresh.
@@ -209,6 +213,7 @@ export class CookiesTable extends VBox {
     }
     this.#blockedReasons = blockedReasons ?? null;
     this.#exemptionReasons = exemptionReasons ?? null;
+    this.#inactiveCookies = inactiveCookies;
     this.#cookies = cookies;
     // No row may move while the user is typing in it. The cookies of a header stay in its order.
     const compareRows = (a: Cookie, b: Cookie) =>
@@ -299,7 +304,13 @@ export class CookiesTable extends VBox {
     if (exemption) {
       icons['name'] = createIcon('info', exemption);
     }
-    return {...row, key: this.#rowKeyOf(cookie), icons, flagged: blockedReasons.length > 0 || Boolean(exemption)};
+    return {
+      ...row,
+      key: this.#rowKeyOf(cookie),
+      icons,
+      flagged: blockedReasons.length > 0 || Boolean(exemption),
+      inactive: this.#inactiveCookies.includes(cookie),
+    };
   }
 
   async #onEdit({node, columnId, newText}: EditEventDetail): Promise<void> {

@@ -34,6 +34,7 @@ export interface CookieRow {
   /** Icons before the texts, by column id. */
   icons?: Partial<Record<string, HTMLElement>>;
   flagged?: boolean;
+  inactive?: boolean;
   dirty?: boolean;
   key?: string;
 }
