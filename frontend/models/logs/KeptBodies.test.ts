@@ -1,10 +1,11 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {Settings} from '#core/common/settings/Settings.ts';
+import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import type {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
-import {attachToPage} from '#testing/realTargets.ts';
+import {attachToNode, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {NetworkLog} from './NetworkLog.ts';
 
@@ -106,6 +107,28 @@ test('nobody waits for the responses that a page, frame or worker has not receiv
   const error = 'The page left before the response had arrived';
   expect(await Promise.all(contents)).toEqual([{error}, {error}, {error}]);
   expect([...updated].filter(({senderHasGone}) => senderHasGone)).toHaveLength(3);
+});
+
+test('clearing the log lets go of what a Node process has received, but not of what still runs', async () => {
+  const program = `const server = require('http').createServer(({url}, response) => {
+      globalThis.answer = () => response.end('tea');
+      url === '/slow' || answer();
+    });
+    const ask = path => require('http').get({port: server.address().port, path}).end();
+    server.listen(0, '127.0.0.1', () => { globalThis.ask = ask; });`;
+  const {target, node} = await attachToNode(program, {waits: false, args: ['--experimental-network-inspection']});
+  const log = NetworkLog.instance();
+  await vi.waitUntil(() => node.evaluate("typeof ask === 'function'"));
+  await node.evaluate("void ask('/done')");
+  await vi.waitUntil(() => log.requests()[0]?.finished);
+  await node.evaluate("void ask('/slow')");
+  const [done, slow] = await vi.waitUntil(() => log.requests().length === 2 && log.requests());
+  log.clearForUser();
+  const manager = target.model(NetworkManager)!;
+  expect([done, slow].map(request => manager.requestForId(request.requestId()))).toEqual([null, slow]);
+  await node.evaluate('void answer()');
+  await vi.waitUntil(() => slow.finished);
+  expect(log.requests()).toEqual([slow]);
 });
 
 test.each([
