@@ -150,3 +150,20 @@ test.each([
     expect([content.content().text, news()!.isContentCut]).toEqual([text, isPreserving]);
   },
 );
+
+test('with "Preserve log", an event stream that is read while it arrives lacks its beginning only until it ends', async () => {
+  Settings.instance().moduleSetting('network-log.preserve-log').set(true);
+  const log = NetworkLog.instance();
+  const {page, target} = await attachToPage('slow', {path: '/mended'});
+  await target.networkAgent().invoke_getSecurityIsolationStatus({});
+  await page.evaluate("void fetch('/chat').then(response => response.text())");
+  const chat = await vi.waitUntil(() => log.requestForURL(`${page.origin}/chat`));
+  await vi.waitUntil(() => chat.resourceSize);
+  const content = (await chat.requestStreamingContent()) as StreamingContentData;
+  await page.evaluate("void fetch('/go')");
+  await vi.waitUntil(() => chat.eventSourceMessages().length === 2);
+  const [tea, cup] = chat.eventSourceMessages();
+  expect([tea.data, cup.data]).toEqual(['tea', 'a cup\nof tea']);
+  expect(tea.time).toBeLessThan(cup.time);
+  expect(content.content().text).toBe('data: tea\n\ndata: a cup\ndata: of tea\n\n');
+});
