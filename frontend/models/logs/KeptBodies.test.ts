@@ -1,10 +1,11 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {Settings} from '#core/common/settings/Settings.ts';
+import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import type {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
-import {attachToPage} from '#testing/realTargets.ts';
+import {attachToNode, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {NetworkLog} from './NetworkLog.ts';
 
@@ -108,6 +109,28 @@ test('nobody waits for the responses that a page, frame or worker has not receiv
   expect([...updated].filter(({senderHasGone}) => senderHasGone)).toHaveLength(3);
 });
 
+test('clearing the log lets go of what a Node process has received, but not of what still runs', async () => {
+  const program = `const server = require('http').createServer(({url}, response) => {
+      globalThis.answer = () => response.end('tea');
+      url === '/slow' || answer();
+    });
+    const ask = path => require('http').get({port: server.address().port, path}).end();
+    server.listen(0, '127.0.0.1', () => { globalThis.ask = ask; });`;
+  const {target, node} = await attachToNode(program, {waits: false, args: ['--experimental-network-inspection']});
+  const log = NetworkLog.instance();
+  await vi.waitUntil(() => node.evaluate("typeof ask === 'function'"));
+  await node.evaluate("void ask('/done')");
+  await vi.waitUntil(() => log.requests()[0]?.finished);
+  await node.evaluate("void ask('/slow')");
+  const [done, slow] = await vi.waitUntil(() => log.requests().length === 2 && log.requests());
+  log.clearForUser();
+  const manager = target.model(NetworkManager)!;
+  expect([done, slow].map(request => manager.requestForId(request.requestId()))).toEqual([null, slow]);
+  await node.evaluate('void answer()');
+  await vi.waitUntil(() => slow.finished);
+  expect(log.requests()).toEqual([slow]);
+});
+
 test.each([
   [false, 'data: tea\n\n'],
   [true, ''],
@@ -127,3 +150,20 @@ test.each([
     expect([content.content().text, news()!.isContentCut]).toEqual([text, isPreserving]);
   },
 );
+
+test('with "Preserve log", an event stream that is read while it arrives lacks its beginning only until it ends', async () => {
+  Settings.instance().moduleSetting('network-log.preserve-log').set(true);
+  const log = NetworkLog.instance();
+  const {page, target} = await attachToPage('slow', {path: '/mended'});
+  await target.networkAgent().invoke_getSecurityIsolationStatus({});
+  await page.evaluate("void fetch('/chat').then(response => response.text())");
+  const chat = await vi.waitUntil(() => log.requestForURL(`${page.origin}/chat`));
+  await vi.waitUntil(() => chat.resourceSize);
+  const content = (await chat.requestStreamingContent()) as StreamingContentData;
+  await page.evaluate("void fetch('/go')");
+  await vi.waitUntil(() => chat.eventSourceMessages().length === 2);
+  const [tea, cup] = chat.eventSourceMessages();
+  expect([tea.data, cup.data]).toEqual(['tea', 'a cup\nof tea']);
+  expect(tea.time).toBeLessThan(cup.time);
+  expect(content.content().text).toBe('data: tea\n\ndata: a cup\ndata: of tea\n\n');
+});

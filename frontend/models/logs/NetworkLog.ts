@@ -383,6 +383,11 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
       }
     }
     this.reset(true);
+    for (const manager of TargetManager.instance().models(NetworkManager)) {
+      if (manager.target().type() === Type.NODE) {
+        manager.clearRequests(); // Those of a page go when it changes. These hold their bodies.
+      }
+    }
   }
 
   /** Replaces all requests with these. */

@@ -3,11 +3,13 @@ import {isTextType} from '#core/platform/MimeType.ts';
 import {concatBase64} from '#core/platform/StringUtilities.ts';
 import {ContentData, type ContentDataOrError} from './ContentData.ts';
 
-export const Events = Object.freeze({ChunkAdded: 'ChunkAdded'} as const);
+export const Events = Object.freeze({ChunkAdded: 'ChunkAdded', Completed: 'Completed'} as const);
 
 export interface EventTypes {
   /** The chunk is in Base64. */
   [Events.ChunkAdded]: {content: StreamingContentData; chunk: string};
+  /** The beginning was missing, and `content()` has it now. */
+  [Events.Completed]: undefined;
 }
 
 export type StreamingContentDataOrError = StreamingContentData | {error: string};
@@ -46,6 +48,13 @@ export class StreamingContentData extends ObjectWrapper<EventTypes> {
     }
     this.#chunks.push(chunk);
     this.dispatchEventToListeners(Events.ChunkAdded, {content: this, chunk});
+  }
+
+  /** To be called after the last chunk if the beginning was missing. */
+  complete(content: ContentData): void {
+    this.#contentData = content;
+    this.#chunks = [];
+    this.dispatchEventToListeners(Events.Completed);
   }
 
   /** The content that has arrived so far. */

@@ -1,3 +1,4 @@
+import type {ContentData} from '#models/text_utils/ContentData.ts';
 import {isError} from '#models/text_utils/StreamingContentData.ts';
 import {EventStreamParser} from './EventStreamParser.ts';
 import type {NetworkRequest} from './NetworkRequest.ts';
@@ -13,7 +14,7 @@ export interface EventSourceMessage {
 /** The server-sent events of one request. They are either reported by the backend or parsed from the incoming body. */
 export class EventSourceMessageCollector {
   readonly #request: NetworkRequest;
-  readonly #messages: EventSourceMessage[] = [];
+  #messages: EventSourceMessage[] = [];
   #currentTime = 0;
 
   constructor(request: NetworkRequest, parseStream: boolean) {
@@ -46,11 +47,27 @@ export class EventSourceMessageCollector {
       this.#currentTime = request.pseudoWallTime(request.endTime);
       void parser.addBase64Chunk(chunk);
     });
+    content.addEventListener('Completed', () => this.#readAgain(content.content()));
     const received = content.content();
     if (received.createdFromBase64) {
       void parser.addBase64Chunk(received.base64);
     } else {
       parser.addText(received.text);
+    }
+  }
+
+  /** Adds the events that are missing at the beginning. The others keep their times. */
+  #readAgain(body: ContentData): void {
+    const received = this.#messages;
+    const time = this.#request.pseudoWallTime(this.#request.startTime);
+    const messages: EventSourceMessage[] = [];
+    new EventStreamParser((eventName, data, eventId) => messages.push({eventName, eventId, data, time})).addText(
+      body.text,
+    );
+    const missing = messages.length - received.length;
+    this.#messages = messages.map((message, index) => ({...message, time: received[index - missing]?.time ?? time}));
+    for (const message of this.#messages.slice(0, missing)) {
+      this.#request.dispatchEventToListeners('EventSourceMessageAdded', message);
     }
   }
 

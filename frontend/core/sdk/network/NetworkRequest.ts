@@ -866,14 +866,22 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
       return received;
     }
     if (this.isContentCut) {
-      // Once the request has finished, the whole body can be read.
-      void this.once('FinishedLoading').then(() => (this.#streamingContent = undefined));
+      void this.once('FinishedLoading').then(() => this.#completeStream());
     }
     this.#stream = StreamingContentData.from(received);
     for (const chunk of chunks) {
       this.#stream.addChunk(chunk);
     }
     return this.#stream;
+  }
+
+  /** Once the request has finished, the whole body can be read, unless the page has canceled it. */
+  async #completeStream(): Promise<void> {
+    this.#streamingContent = undefined;
+    const content = await this.requestContentData();
+    if (!this.isContentCut && !ContentData.isError(content)) {
+      this.#stream?.complete(content);
+    }
   }
 
   async searchInContent(query: string, caseSensitive: boolean, isRegex: boolean): Promise<SearchMatch[]> {

@@ -29,7 +29,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/EventSourceMessagesView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The number of events that were hidden when a request's list was cleared. */
+/** The time of the last event when a request's list was cleared. Earlier ones may still be added. */
 const clearMarks = new WeakMap<NetworkRequest, number>();
 
 /** The server-sent events of a request, updated live. */
@@ -98,7 +98,7 @@ export class EventSourceMessagesView extends VBox {
   }
 
   messageAdded(message: EventSourceMessage): void {
-    if (this.messageFilter(message)) {
+    if (message.time > (clearMarks.get(this.#request) ?? -Infinity) && this.messageFilter(message)) {
       this.#dataGrid.insertChild(new EventSourceMessageNode(message));
     }
   }
@@ -109,7 +109,7 @@ export class EventSourceMessagesView extends VBox {
   }
 
   clearMessages(): void {
-    clearMarks.set(this.#request, this.#request.eventSourceMessages().length);
+    clearMarks.set(this.#request, this.#request.eventSourceMessages().at(-1)?.time ?? -Infinity);
     this.refresh();
   }
 
@@ -149,7 +149,7 @@ export class EventSourceMessagesView extends VBox {
 
   refresh(): void {
     this.#dataGrid.rootNode().removeChildren();
-    for (const message of this.#request.eventSourceMessages().slice(clearMarks.get(this.#request) ?? 0)) {
+    for (const message of this.#request.eventSourceMessages()) {
       this.messageAdded(message);
     }
   }

@@ -110,10 +110,11 @@ it('leads to a place in the body', async () => {
   const request = start('a');
   receiveResponse(shown.peer, 'a', {mimeType: 'text/plain'});
   finishRequest(shown.peer, 'a');
-  const details = open(request);
+  // This request has no such tab, which the view finds out a moment later.
+  const details = open(request, 'cookies');
   await details.revealResponseBody(new TextRange(1, 4, 1, 9));
-  expect(details.selectedTabId).toBe('response');
   await vi.waitFor(() => expect(currentLineIn(details.element)).toBe('two coats'));
+  expect(details.selectedTabId).toBe('response');
 });
 
 /** The text of the line that the editor below the element has its cursor in. */

@@ -65,6 +65,8 @@ export class NetworkItemView extends TabbedPane {
   #cookiesView: RequestCookiesView | null = null;
   /** Null once the view has been shown. */
   #initialTab: string | null;
+  /** The timer of the last tab that was asked for and not there. */
+  #secondTry?: number;
 
   constructor(request: NetworkRequest, calculator: NetworkTimeCalculator, initialTab?: UIRequestTabs) {
     super();
@@ -212,9 +214,10 @@ export class NetworkItemView extends TabbedPane {
 
   /** Selects the tab. If it doesn't appear within a moment, the Headers tab is selected. */
   selectTabInternal(tabId: string): void {
+    window.clearTimeout(this.#secondTry);
     if (!this.selectTab(tabId)) {
       // If the post data is known, its tab is added before the next task.
-      window.setTimeout(() => {
+      this.#secondTry = window.setTimeout(() => {
         if (!this.selectTab(tabId)) {
           this.selectTab('headers-component');
         }

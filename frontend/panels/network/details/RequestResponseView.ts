@@ -33,6 +33,7 @@ const contentViews = new WeakMap<NetworkRequest, Widget>();
 export class RequestResponseView extends VBox {
   readonly request: NetworkRequest;
   #contentView: Promise<Widget> | null = null;
+  #cutContentNote: Element | null = null;
 
   constructor(request: NetworkRequest) {
     super();
@@ -61,7 +62,8 @@ export class RequestResponseView extends VBox {
     clearTimeout(timer);
     waitingView.detach();
     if (this.request.isContentCut) {
-      this.element.createChild('div', 'cut-content-note').textContent = i18nString(UIStrings.onlyPartReported);
+      this.#cutContentNote = this.element.createChild('div', 'cut-content-note');
+      this.#cutContentNote.textContent = i18nString(UIStrings.onlyPartReported);
     }
     contentView.show(this.element);
     return contentView;
@@ -74,6 +76,7 @@ export class RequestResponseView extends VBox {
       if (isError(content)) {
         return createErrorView(content.error);
       }
+      void content.once('Completed').then(() => this.#cutContentNote?.remove());
       // Another view of the same request may have created it meanwhile.
       contentView = contentViews.get(this.request) ?? createContentView(this.request, content);
       if (!this.request.isContentCut) {

@@ -159,6 +159,8 @@ describe('events of a stream', () => {
     await userEvent.click(elements('rorezuvu-toolbar rorezuvu-button')[0]);
     show(new EventSourceMessagesView(request));
     request.addEventSourceMessage(3, 'price', '', '13');
+    // The beginning of a stream may become known last.
+    request.addEventSourceMessage(0.1, 'price', '', '11');
     expect(await rows()).toEqual(['|price|13']);
   });
 });

@@ -1,5 +1,5 @@
 // One shop twice: "/faulty" has every fault that the insights know, and "/mended" has none. "/halting" stops loading in
-// its middle until somebody requests "/go". "/news" and "/parts" never end.
+// its middle until somebody requests "/go", and so does "/chat". "/news" and "/parts" never end.
 import {setTimeout as delay} from 'node:timers/promises';
 import {gzipSync} from 'node:zlib';
 import {noisePNG} from '../busy/server.mjs';
@@ -78,6 +78,10 @@ export async function handle(request, response) {
     response.end();
   } else if (request.url === '/news') {
     response.writeHead(200, {'content-type': 'text/event-stream'}).write('data: tea\n\n');
+  } else if (request.url === '/chat') {
+    response.writeHead(200, {'content-type': 'text/event-stream'}).write('data: tea\n\ndata: a cup\n');
+    await new Promise(resolve => halts.push(resolve));
+    response.end('data: of tea\n\n');
   } else if (request.url === '/parts') {
     response.writeHead(200, {'content-type': 'text/x-component'}).write('0:["Tea"]\n');
   } else if (FILES[request.url]) {

@@ -21,8 +21,10 @@ export function followChunks(content: StreamingContentData, update: () => unknow
   };
   const onChunk = () => void throttler.schedule(updateAndRest);
   content.addEventListener('ChunkAdded', onChunk);
+  content.addEventListener('Completed', onChunk);
   return () => {
     isFollowing = false;
     content.removeEventListener('ChunkAdded', onChunk);
+    content.removeEventListener('Completed', onChunk);
   };
 }
