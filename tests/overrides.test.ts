@@ -11,6 +11,14 @@ async function choose(page: Page, request: string, item: string): Promise<void> 
   await page.getByRole('menuitem', {name: item}).click();
 }
 
+async function addHeader(page: Page, name: string, value: string): Promise<void> {
+  await page.getByRole('button', {name: 'Add header'}).click();
+  await page.locator('rorezuvu-editable-span [aria-label="Header name"]:focus').waitFor();
+  await page.keyboard.type(name);
+  await page.keyboard.press('Tab');
+  await page.keyboard.type(`${value}\n`);
+}
+
 async function run(page: Page, command: string): Promise<void> {
   await page.keyboard.press('Control+Shift+P');
   await page.locator('.filtered-list-widget').waitFor();
@@ -32,11 +40,7 @@ test("a response's headers are overridden from the Network panel, until override
   await page.keyboard.press('Control+A');
   await page.keyboard.insertText('text/x-stock');
   await page.keyboard.press('Enter');
-  await page.getByRole('button', {name: 'Add header'}).click();
-  await page.locator('rorezuvu-editable-span [aria-label="Header name"]:focus').waitFor();
-  await page.keyboard.type('X-Shop');
-  await page.keyboard.press('Tab');
-  await page.keyboard.type('open\n');
+  await addHeader(page, 'X-Shop', 'open');
   await expect.poll(received).toEqual(['text/x-stock', 'open', original[2]]);
 
   const row = page.locator('rorezuvu-header-section-row', {hasText: 'x-shop'});
@@ -58,11 +62,7 @@ test('a response whose headers are overridden still arrives piece by piece', asy
   await expect.poll(async () => (await receive()) && page.locator('td.name-column').count()).toBeGreaterThan(0);
   await choose(page, 'news', 'Override headers');
   await page.getByRole('button', {name: 'Select folder'}).click();
-  await page.getByRole('button', {name: 'Add header'}).click();
-  await page.locator('rorezuvu-editable-span [aria-label="Header name"]:focus').waitFor();
-  await page.keyboard.type('X-Shop');
-  await page.keyboard.press('Tab');
-  await page.keyboard.type('open\n');
+  await addHeader(page, 'X-Shop', 'open');
   await expect.poll(receive).toEqual(['open', 'data: tea\n\n']);
 });
 
@@ -76,16 +76,28 @@ test("a document's policy and cookies can be overridden", async () => {
     ['Content-Security-Policy', "script-src 'none'"],
     ['Set-Cookie', 'shop=open'],
   ]) {
-    await page.getByRole('button', {name: 'Add header'}).click();
-    await page.locator('rorezuvu-editable-span [aria-label="Header name"]:focus').waitFor();
-    await page.keyboard.type(name);
-    await page.keyboard.press('Tab');
-    await page.keyboard.type(`${value}\n`);
+    await addHeader(page, name, value);
   }
   await page.keyboard.press('Control+R');
   await expect
     .poll(() => site.evaluate('[typeof ran, document.cookie]').catch(() => null))
     .toEqual(['undefined', 'shop=open']);
+  expect(problems).toEqual([]);
+});
+
+test('a page whose headers are overridden still reaches other local servers', async () => {
+  const site = await workbench.openSite({'index.html': '', 'stock.json': '{"apples":3}'});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  await page.keyboard.press('Control+R');
+  await choose(page, '127.0.0.1', 'Override headers');
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await addHeader(page, 'Server-Timing', 'shop;dur=5');
+  await page.keyboard.press('Control+R');
+  const timing = "performance.getEntriesByType('navigation')[0].serverTiming[0]?.name";
+  await expect.poll(() => site.evaluate(timing).catch(() => null)).toBe('shop');
+  expect(await site.evaluate(`fetch('${site.otherOrigin}/stock.json').then(response => response.json())`)).toEqual({
+    apples: 3,
+  });
   expect(problems).toEqual([]);
 });
 

@@ -224,7 +224,8 @@ export class OverrideInterceptor {
     } else if (headers.length && intercepted.isRedirect()) {
       await intercepted.continueRequestWithContent(new Blob([], {type}), true, headers, false);
     } else if (mayStream(intercepted, headers) && (await intercepted.continueResponseWithHeaders(headers))) {
-      // Fulfilling the request would wait for the whole body, which may never end.
+      // Fulfilling the request would wait for the whole body, which may never end. And a fulfilled document no longer
+      // counts as local, so the browser would keep it from other servers of this machine.
     } else if (headers.length) {
       const body = await intercepted.responseBody();
       if (!ContentData.isError(body)) {
@@ -237,15 +238,22 @@ export class OverrideInterceptor {
   };
 }
 
-/**
- * The browser has read the type, the cookies and the policies before a response can be changed. It reads them again only
- * if the request is fulfilled.
- */
+/** What the browser has read before a response can be changed. It reads it again only if the request is fulfilled. */
+const READ_EARLY = /^(content-type|set-cookie)$/i;
+const READ_EARLY_OF_DOCUMENT =
+  /policy|^(content-type|set-cookie|x-frame-options|origin-agent-cluster|accept-ch|critical-ch|reporting-endpoints)$/i;
+
 function mayStream({resourceType, responseStatusCode, responseHeaders = []}: InterceptedRequest, headers: NameValue[]) {
+  const isDocument = resourceType === 'Document';
+  const readEarly = isDocument ? READ_EARLY_OF_DOCUMENT : READ_EARLY;
+  // Sorted, because merging changes their order.
   const earlyOnes = (all: readonly NameValue[]) =>
-    all.filter(({name}) => /^(content-type|set-cookie)$/i.test(name)).map(({value}) => value);
+    all
+      .filter(({name}) => readEarly.test(name))
+      .map(({value}) => value)
+      .sort();
   return (
-    ['EventSource', 'Fetch', 'XHR'].includes(resourceType) &&
+    (isDocument || ['EventSource', 'Fetch', 'XHR'].includes(resourceType)) &&
     responseStatusCode !== undefined &&
     earlyOnes(headers).join('\n') === earlyOnes(responseHeaders).join('\n')
   );

@@ -394,3 +394,14 @@ it('below a line of thousands of rows, each line has its own number beside it', 
   await expect.poll(() => numbersOf(frame)).toContain('4');
   await expect.poll(() => topOf('.cm-line') - topOf('.cm-lineNumbers .cm-gutterElement')).toBe(0);
 });
+
+it('a line of tens of thousands of rows shows its text wherever the cursor moves', async () => {
+  const frame = await showText('{"name":"Fruit","tags":["red"]},'.repeat(100_000));
+  const {editor} = frame.textEditor;
+  for (const anchor of [150_000, 300_000, 600_000, 900_000, 1_200_000, 3_000_000]) {
+    editor.dispatch({selection: {anchor}, scrollIntoView: true});
+    await laidOut(frame);
+    const {top = -1, bottom = Infinity} = editor.coordsAtPos(anchor) ?? {};
+    expect(top > 0 && bottom < window.innerHeight, `at ${anchor}`).toBe(true);
+  }
+});

@@ -23,9 +23,11 @@ function fitGaps(view: EditorView): void {
   for (const gap of view.contentDOM.querySelectorAll<HTMLElement>('.cm-line > div[style*="height"]:last-of-type')) {
     const line = gap.parentElement!;
     const {height} = view.lineBlockAt(view.posAtDOM(line));
-    const excess = line.getBoundingClientRect().height / view.scaleY - height;
+    const heightOf = (element: HTMLElement) => element.getBoundingClientRect().height / view.scaleY;
+    const excess = heightOf(line) - height;
     if (Math.abs(excess) > 0.1) {
-      gap.style.height = `${Math.max(0, Number.parseFloat(gap.style.height) - excess)}px`;
+      // The style's own text is rounded to six digits, so the gap would never fit, and the editor would give up drawing.
+      gap.style.height = `${Math.max(0, heightOf(gap) - excess)}px`;
     }
   }
 }
