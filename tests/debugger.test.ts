@@ -524,18 +524,19 @@ test('a Node process runs on if the tab of its inspector goes elsewhere, and Bac
   const node = await workbench.startNode('setInterval(() => {}, 1e6);', {waits: false});
   const {page} = await workbench.open('js_app', node, {panel: 'sources', otherBrowser});
   const user = debuggerUser(page);
+  const leave = () => page.goto(`http://${workbench.program.address}/health`);
   await user.runs();
-  await page.keyboard.press('F8');
-  await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
-  await page.goto(`http://${workbench.program.address}/health`);
-  expect(await node.evaluate('6 * 7')).toBe(42);
+  await leave();
   expect(await node.evaluate('(() => { debugger; return 42; })()')).toBe(42);
 
   await page.evaluate('history.back()');
   await page.getByRole('button', {name: 'Reconnect RorEzuvu'}).click();
   await started(page);
-  void node.evaluate('(() => { debugger; })()');
-  await user.sees(user.message).toEqual(['Debugger paused']);
+  await user.runs();
+  await page.keyboard.press('F8');
+  await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
+  await leave();
+  expect(await node.evaluate('6 * 7')).toBe(42);
 });
 
 test('a Node server that is paused while it waits stops at its next request, and then answers it', async () => {
