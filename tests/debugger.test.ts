@@ -1,6 +1,8 @@
-import {describe, expect, test} from 'vitest';
+import {chromium} from 'playwright';
+import {describe, expect, onTestFinished, test} from 'vitest';
 import {bundle} from '../frontend/testing/bundle.ts';
 import {canEditScripts} from '../frontend/testing/canEditScripts.ts';
+import {findBrowser} from '../scripts/browser.mjs';
 import {debuggerUser} from './helpers/debuggerUser.ts';
 import {connectApp} from './helpers/peers.ts';
 import {started} from './helpers/workbench.mjs';
@@ -512,6 +514,29 @@ test('an idle Node process with a further client runs on if the inspector is rel
   await askForPause();
   await page.close();
   expect(await target.evaluate('6 * 7')).toBe(42);
+});
+
+test('a Node process runs on if the tab of its inspector goes elsewhere, and Back offers to connect again', async () => {
+  // As users have it, the browser keeps a page that was left.
+  const ignoreDefaultArgs = ['--disable-back-forward-cache'];
+  const otherBrowser = await chromium.launch({executablePath: findBrowser() ?? undefined, ignoreDefaultArgs});
+  onTestFinished(() => otherBrowser.close());
+  const node = await workbench.startNode('setInterval(() => {}, 1e6);', {waits: false});
+  const {page} = await workbench.open('js_app', node, {panel: 'sources', otherBrowser});
+  const user = debuggerUser(page);
+  const leave = () => page.goto(`http://${workbench.program.address}/health`);
+  await user.runs();
+  await leave();
+  expect(await node.evaluate('(() => { debugger; return 42; })()')).toBe(42);
+
+  await page.evaluate('history.back()');
+  await page.getByRole('button', {name: 'Reconnect RorEzuvu'}).click();
+  await started(page);
+  await user.runs();
+  await page.keyboard.press('F8');
+  await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
+  await leave();
+  expect(await node.evaluate('6 * 7')).toBe(42);
 });
 
 test('a Node server that is paused while it waits stops at its next request, and then answers it', async () => {

@@ -158,6 +158,41 @@ test('node_app shows the scripts of all processes, and evaluates in the chosen o
   expect(problems).toEqual([]);
 });
 
+const WATCHER = `const {spawn} = require('node:child_process');
+const stdio = ['ignore', 'ignore', 'pipe'];
+globalThis.server = spawn(process.execPath, ['--inspect=127.0.0.1:0', 'server.js'], {stdio});
+globalThis.said = '';
+server.stderr.on('data', data => (said += data));
+setInterval(() => {}, 1000);`;
+const SERVER = `console.log('serving');
+process.on('SIGTERM', () => process.exit(7));
+setInterval(() => {}, 1000);`;
+
+test.each([false, true])('node_app lets a process go that ends, unless it is recorded: %s', async isRecorded => {
+  const {browserAddress} = await workbench.openSite({'index.html': ''});
+  const watcher = await workbench.startNode({'watcher.js': WATCHER, 'server.js': SERVER}, {waits: false});
+  const said = () => watcher.evaluate('said');
+  await expect.poll(said).toMatch(/ws:/);
+  const settings = {'node-connections': [new URL(/ws:\S+/.exec(await said())![0]).host]};
+  const {page, problems, showView} = await workbench.open('node_app', browserAddress, {panel: 'console', settings});
+  await message(page, 'serving');
+  if (isRecorded) {
+    await showView('timeline');
+    await page.getByRole('button', {name: 'Record', exact: true}).last().click();
+    await page.getByRole('button', {name: 'Stop'}).last().waitFor();
+  }
+  await watcher.evaluate('server.kill()');
+  await expect.poll(said).toMatch('Waiting for the debugger to disconnect');
+  if (isRecorded) {
+    await page.getByRole('button', {name: 'Stop'}).last().click();
+    await page.getByText(/^Range: /).waitFor();
+  } else {
+    await expect.poll(() => watcher.evaluate('server.exitCode')).toBe(7);
+    await message(page, 'serving');
+  }
+  expect(problems).toEqual([]);
+});
+
 test('the device-mode window hands its document to the inspector that opened it', async () => {
   const {page, problems} = await workbench.open('node_debugger_app', null);
   const path = await page.evaluate(`new Promise(resolve => {

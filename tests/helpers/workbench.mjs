@@ -15,6 +15,7 @@ const UNKNOWN_COMMAND = /^Request \S+ failed\. \{"code":-32601,/;
  * @property {string[]} [experiments]
  * @property {Record<string, string>} [query] Further parameters of the address.
  * @property {import('playwright').BrowserContextOptions} [context] Viewport, forced colours, permissions …
+ * @property {import('playwright').Browser} [otherBrowser] Shows the page instead. The test closes it.
  */
 
 /**
@@ -73,7 +74,7 @@ export async function startWorkbench({env, browserArgs} = {}) {
         name,
         value: JSON.stringify(value),
       }));
-      const context = await browser.newContext({
+      const context = await (options.otherBrowser ?? browser).newContext({
         viewport: {width: 1280, height: 800},
         colorScheme: theme,
         permissions: ['clipboard-read', 'clipboard-write'],

@@ -68,7 +68,7 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
     // The first target brings the root's title.
     document.title = i18nString(UIStrings.NodejsTitleS, {PH1: url});
     this.#children.set(sessionId, {target, connection});
-    announceEndOfProcess(target);
+    announceEndOfProcess(target, () => void root.targetAgent().invoke_detachFromTarget({sessionId}));
     runNodeProcess(target);
   }
 

@@ -33,6 +33,7 @@ export class HeapProfilerModel extends SDKModel<EventTypes> {
   #enabled = false;
   /** The number of clients that need sampling. It runs while there is at least one. */
   #samplingClients = 0;
+  #isTracking = false;
 
   constructor(target: Target) {
     super(target);
@@ -54,6 +55,11 @@ export class HeapProfilerModel extends SDKModel<EventTypes> {
       this.#enabled = true;
       await this.#agent.invoke_enable();
     }
+  }
+
+  /** Whether allocations are being recorded. The result would be lost with the target. */
+  isRecording(): boolean {
+    return this.#isTracking || this.#samplingClients > 0;
   }
 
   async startSampling(samplingInterval = defaultSamplingInterval): Promise<boolean> {
@@ -111,12 +117,16 @@ export class HeapProfilerModel extends SDKModel<EventTypes> {
     return hasFailed(this.#agent.invoke_takeHeapSnapshot(options));
   }
 
-  startTrackingHeapObjects(trackAllocations: boolean): Promise<boolean> {
-    return hasFailed(this.#agent.invoke_startTrackingHeapObjects({trackAllocations}));
+  async startTrackingHeapObjects(trackAllocations: boolean): Promise<boolean> {
+    const failed = await hasFailed(this.#agent.invoke_startTrackingHeapObjects({trackAllocations}));
+    this.#isTracking = !failed;
+    return failed;
   }
 
-  stopTrackingHeapObjects(reportProgress: boolean): Promise<boolean> {
-    return hasFailed(this.#agent.invoke_stopTrackingHeapObjects({reportProgress}));
+  async stopTrackingHeapObjects(reportProgress: boolean): Promise<boolean> {
+    const failed = await hasFailed(this.#agent.invoke_stopTrackingHeapObjects({reportProgress}));
+    this.#isTracking = false;
+    return failed;
   }
 
   heapStatsUpdate(statsUpdate: number[]): void {

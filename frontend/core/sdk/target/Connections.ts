@@ -90,6 +90,13 @@ export class WebSocketConnection extends Connection {
     this.#socket.onopen = this.onOpen.bind(this);
     this.#socket.onmessage = event => this.#received(event.data);
     this.#socket.onclose = this.onClose.bind(this);
+    // The browser may keep a page that is left, frozen, for "Back". Then the program would wait for it at the next
+    // breakpoint. All that other listeners send on leaving still goes out.
+    globalThis.addEventListener?.('pagehide', ({persisted}) => {
+      if (persisted) {
+        document.addEventListener('freeze', () => this.#socket?.close(), {once: true});
+      }
+    });
   }
 
   onError(event: Event): void {

@@ -12,7 +12,7 @@ import {TargetCrashedScreen} from '#ui/legacy/overlays/TargetCrashedScreen.ts';
 const UIStrings = {
   websocketDisconnected: 'WebSocket disconnected',
   nodeDisconnected:
-    'The Node process has ended or closed the connection. Once it has started again, it has a new address: open RorEzuvu with that one.',
+    'The Node process has ended or closed the connection, or this page was left meanwhile. Once the process has started again, it has a new address: open RorEzuvu with that one.',
   unregisteredDevice:
     'The corresponding app for this RorEzuvu session cannot be found. Please relaunch RorEzuvu from the terminal.',
   connectionLost: 'Connection lost to corresponding device.',
