@@ -197,8 +197,8 @@ export class StylePropertiesSection {
     if (!(rule instanceof CSSStyleRule && rule.selectorRange() && (await rule.setSelectorText(text)))) {
       return false;
     }
-    await this.matchedStyles.recomputeMatchingSelectors(rule);
-    this.markIfUnmatched(rule);
+    await this.matchedStyles.recomputeMatchingSelectors();
+    this.parentPane.markUnmatchedRules();
     this.matchedStyles.resetActiveProperties();
     return true;
   }
