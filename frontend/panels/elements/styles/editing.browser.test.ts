@@ -337,6 +337,18 @@ test('selectors, at-rules and keyframe keys are edited, and rules added', async 
   expect(await pane.getFormattedChanges()).toContain('animation: none;');
 });
 
+test('what is typed after a new rule has moved to its place among the others still goes into it', async () => {
+  const {pane, section, expectSheet, expectEditing} = await openStylePanes('#t.a {top: 0}');
+  await pane.createNewRuleInViaInspectorStyleSheet();
+  await expectEditing('p#t');
+  await userEvent.keyboard('{Tab}color:red;');
+  await expectEditing('');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => pane.allSections().indexOf(section('p#t'))).toBe(2);
+  await userEvent.keyboard('order:1;');
+  await expectSheet('p#t {\n    order: 1;\n    color: red;\n}', 'inspector-stylesheet');
+});
+
 test('a rule whose edited condition is no longer met is dimmed and overrides nothing', async () => {
   const conditions = [
     ['@media', '(width > 1px)', '(width > 99999px)'],
