@@ -419,11 +419,14 @@ export class CSSMatchedStyles {
     return this.#matches.get(rule)?.applies !== false && !rule.ruleTypes.includes('StartingStyleRule');
   }
 
-  /** Asks the page which of the rules still apply after a selector, or a condition around them, was edited. */
-  async recomputeMatchingSelectors(): Promise<void> {
+  /**
+   * Asks the page which of the rules still apply after a selector, or a condition around them, was edited. Returns whether
+   * their order has changed, too, as with another specificity. That needs a new cascade.
+   */
+  async recomputeMatchingSelectors(): Promise<boolean> {
     const current = await this.#cssModel.getMatchedStyles(this.node().id);
     if (!current) {
-      return;
+      return false;
     }
     const key = ({styleSheetId, style}: CSSStyleRule, {subject}: RuleMatch, range = style.range): string =>
       `${subject} ${styleSheetId} ${range}`;
@@ -437,12 +440,15 @@ export class CSSMatchedStyles {
         match.selectors = found?.selectors ?? match.selectors;
       }
     }
+    const before = new Set(Array.from(this.#matches, ([rule, match]) => key(rule, match)));
+    const after = [...matches.keys()].filter(each => before.has(each));
+    return [...before].filter(each => matches.has(each)).some((each, index) => each !== after[index]);
   }
 
-  addNewRule(rule: CSSStyleRule, node: DOMNode): Promise<void> {
+  async addNewRule(rule: CSSStyleRule, node: DOMNode): Promise<void> {
     this.#nodeOfStyle.set(rule.style, node);
     this.#matches.set(rule, {subject: `${node.id} `, selectors: [], applies: false});
-    return this.recomputeMatchingSelectors();
+    await this.recomputeMatchingSelectors();
   }
 
   // The cascade. A style that belongs to none, as that of a function, gets empty answers.

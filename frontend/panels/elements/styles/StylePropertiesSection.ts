@@ -197,7 +197,9 @@ export class StylePropertiesSection {
     if (!(rule instanceof CSSStyleRule && rule.selectorRange() && (await rule.setSelectorText(text)))) {
       return false;
     }
-    await this.matchedStyles.recomputeMatchingSelectors();
+    if (await this.matchedStyles.recomputeMatchingSelectors()) {
+      this.parentPane.rebuildWhenIdle();
+    }
     this.parentPane.markUnmatchedRules();
     this.matchedStyles.resetActiveProperties();
     return true;

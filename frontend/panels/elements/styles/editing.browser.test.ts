@@ -349,6 +349,23 @@ test('what is typed after a new rule has moved to its place among the others sti
   await expectSheet('p#t {\n    order: 1;\n    color: red;\n}', 'inspector-stylesheet');
 });
 
+test('a rule that overrides others since its selector was edited moves above them, and keeps the keys', async () => {
+  const {row, rows, section, expectSheet, expectEditing} = await openStylePanes('.a {order: 1}\np.a {order: 2}');
+  const shown = () =>
+    rows().flatMap(({property, listItemElement: {classList}}) =>
+      property.name === 'order' ? `${property.value} ${classList.contains('overloaded')}` : [],
+    );
+  expect(shown()).toEqual(['2 false', '1 true']);
+  await userEvent.click(section('.a').header.selectorElement);
+  await userEvent.keyboard('#t{Tab}');
+  await expectEditing('order');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(shown).toEqual(['1 false', '2 true']);
+  await userEvent.keyboard('top:0;');
+  await expectSheet('#t {top: 0;order: 1}\np.a {order: 2}');
+  expect(row('top').overloaded()).toBe(false);
+});
+
 test('a rule whose edited condition is no longer met is dimmed and overrides nothing', async () => {
   const conditions = [
     ['@media', '(width > 1px)', '(width > 99999px)'],
@@ -398,14 +415,14 @@ test('a rule whose edited selector still matches goes on applying, whatever kind
   };
   const before = marks();
   for (const [from, unmatched, to] of [
-    ['#t::after', '#b::after', 'p.a::after'],
-    ['#t::selection', '#b::selection', 'p.a::selection'],
-    ['#t::first-line', '#b::first-line', 'p.a::first-line'],
-    ['#t:scope', '#b:scope', ':scope'],
-    ['& > #t', '& > #b', '& > p'],
+    ['#t::after', '#b::after', 'p#t::after'],
+    ['#t::selection', '#b::selection', 'p#t::selection'],
+    ['#t::first-line', '#b::first-line', 'p#t::first-line'],
+    ['#t:scope', '#b:scope', ':scope#t'],
+    ['& > #t', '& > #b', '& > p#t'],
     ['section', 'nav', 'section, b'],
-    ['::slotted(#t)', '::slotted(#b)', '::slotted(.a)'],
-    [':host(#t)', ':host(#b)', ':host(.a)'],
+    ['::slotted(#t)', '::slotted(#b)', '::slotted(p#t)'],
+    [':host(#t)', ':host(#b)', ':host(p#t)'],
   ]) {
     await edit(from, unmatched);
     await expect.poll(() => section(unmatched).element.querySelector('.no-affect')).not.toBeNull();
