@@ -1,5 +1,6 @@
 import {beforeEach, expect, test} from 'vitest';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
 import {nodeOf} from '#testing/domNodes.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
@@ -255,12 +256,26 @@ test('a CSS-wide keyword leads to the declaration that it stands for, and an edi
     ['i, #p', [1], 'Active'],
   ] as const) {
     await rule.setSelectorText(selector);
-    await matched.recomputeMatchingSelectors(rule);
+    await matched.recomputeMatchingSelectors();
     matched.resetActiveProperties();
     expect([matched.getMatchingSelectors(rule), matched.propertyState(style.getActiveProperty('color')!)]).toEqual([
       indices,
       state,
     ]);
+  }
+});
+
+test('a new rule in a sheet of the document applies to its elements, but not to those in a shadow tree', async () => {
+  const {matchedOf} = await inspect();
+  for (const [id, applies] of [
+    ['a', true],
+    ['knob', false],
+  ] as const) {
+    const matched = await matchedOf(id);
+    const header = (await matched.cssModel().requestViaInspectorStylesheet(matched.node().frameId()))!;
+    const rule = (await matched.cssModel().addRule(header.id, '* {}', new TextRange(0, 0, 0, 0)))!;
+    await matched.addNewRule(rule, matched.node());
+    expect(matched.hasMatchingSelectors(rule)).toBe(applies);
   }
 });
 

@@ -52,6 +52,15 @@ export interface CSSMatchedStylesPayload {
   computedStyle?: Map<string, string> | null;
 }
 
+interface RuleMatch {
+  /** What the rule styles: a node by its id, or one of its pseudo-elements. */
+  readonly subject: string;
+  /** The texts of the selectors that match. */
+  selectors: readonly string[];
+  /** False once the edit of a selector, or of a condition around the rule, has ended that. */
+  applies: boolean;
+}
+
 function hasInheritedProperties(style: CSSStyleDeclaration): boolean {
   return style.allProperties().some(property => property.activeInStyle() && isInheritable(property.name));
 }
@@ -86,10 +95,7 @@ export class CSSMatchedStyles {
   readonly #fontPaletteValuesRule: CSSFontPaletteValuesRule | undefined;
   readonly #physicalName: (name: string) => string;
   readonly #nodeOfStyle = new Map<CSSStyleDeclaration, DOMNode | null>();
-  /** By node id, then by selector text. */
-  readonly #selectorMatches = new Map<number, Map<string, boolean>>();
-  /** Those that no longer apply since the condition of an at-rule around them was edited. */
-  readonly #excludedStyles = new Set<CSSStyleDeclaration>();
+  readonly #matches = new Map<CSSStyleRule, RuleMatch>();
   readonly #inheritedStyles = new Set<CSSStyleDeclaration>();
   readonly #cascadeOfStyle = new Map<CSSStyleDeclaration, InheritanceCascade>();
   #mainCascade!: InheritanceCascade;
@@ -182,12 +188,11 @@ export class CSSMatchedStyles {
     ];
   }
 
-  #stylesOfRules(matches: Protocol.CSS.RuleMatch[], node: DOMNode | null): CSSStyleDeclaration[] {
+  #stylesOfRules(matches: Protocol.CSS.RuleMatch[], {id}: DOMNode, pseudoElement = ''): CSSStyleDeclaration[] {
     return matches.toReversed().map(match => {
       const rule = new CSSStyleRule(this.#cssModel, match.rule);
-      if (node) {
-        this.addMatchingSelectors(node, rule, match.matchingSelectors);
-      }
+      const selectors = match.matchingSelectors.flatMap(index => rule.selectors[index]?.text ?? []);
+      this.#matches.set(rule, {subject: `${id} ${pseudoElement}`, selectors, applies: true});
       return rule.style;
     });
   }
@@ -274,7 +279,12 @@ export class CSSMatchedStyles {
         })),
       );
       for (const [name, matchesOfName] of Map.groupBy(named, match => match.name)) {
-        const cascade = this.#nodeCascade(this.#stylesOfRules(matchesOfName, owner), owner, owner !== node, true);
+        const cascade = this.#nodeCascade(
+          this.#stylesOfRules(matchesOfName, owner, `highlight ${name}`),
+          owner,
+          owner !== node,
+          true,
+        );
         getWithDefault(byHighlightName, name, () => []).push(cascade);
       }
     };
@@ -287,7 +297,12 @@ export class CSSMatchedStyles {
       const isHighlight = cssMetadata().isHighlightPseudoType(pseudoType);
       const isInherited = owner !== node;
       const styled = isHighlight || isInherited ? owner : (node.pseudoElements().get(pseudoType)?.at(-1) ?? null);
-      const cascade = this.#nodeCascade(this.#stylesOfRules(matches, styled), styled, isInherited, isHighlight);
+      const cascade = this.#nodeCascade(
+        this.#stylesOfRules(matches, owner, pseudoType),
+        styled,
+        isInherited,
+        isHighlight,
+      );
       byType.set(pseudoType, isInherited ? [...(byType.get(pseudoType) ?? []), cascade] : [cascade]);
     };
 
@@ -393,65 +408,47 @@ export class CSSMatchedStyles {
 
   // Selectors.
 
-  setSelectorMatches(node: DOMNode, selectorText: string, matches: boolean): void {
-    getWithDefault(this.#selectorMatches, node.id, () => new Map<string, boolean>()).set(selectorText, matches);
-  }
-
-  addMatchingSelectors(node: DOMNode, rule: CSSStyleRule, indices: number[]): void {
-    for (const selector of indices.flatMap(index => rule.selectors[index] ?? [])) {
-      this.setSelectorMatches(node, selector.text, true);
-    }
-  }
-
   /** Indices into the rule's selectors. */
   getMatchingSelectors(rule: CSSStyleRule): number[] {
-    const node = this.nodeForStyle(rule.style);
-    const matches = node && this.#selectorMatches.get(node.id);
-    return rule.selectors.flatMap(({text}, index) => (matches?.get(text) ? index : []));
+    const matching = this.#matches.get(rule)?.selectors;
+    return rule.selectors.flatMap(({text}, index) => (matching?.includes(text) ? index : []));
   }
 
   /** Whether the rule applies: one of its selectors matches, if it has any, and all conditions around it are met. */
   hasMatchingSelectors(rule: CSSStyleRule): boolean {
-    // Pseudo-elements such as `::first-line` have no node to test again, but the page reported the rule as matching.
-    const isUntestable = this.#nodeOfStyle.get(rule.style) === null;
-    return (
-      !this.#excludedStyles.has(rule.style) &&
-      (!rule.selectors.length || isUntestable || this.getMatchingSelectors(rule).length > 0) &&
-      !rule.ruleTypes.includes('StartingStyleRule')
-    );
+    return this.#matches.get(rule)?.applies !== false && !rule.ruleTypes.includes('StartingStyleRule');
   }
 
-  /** Asks the page which of the selectors that an edit has added match the node. */
-  async recomputeMatchingSelectors(rule: CSSStyleRule): Promise<void> {
-    const node = this.nodeForStyle(rule.style);
-    // A query on the document doesn't look into shadow trees.
-    const root = node?.ancestorShadowRoot() ?? node?.ownerDocument;
-    if (!node || !root) {
-      return;
+  /**
+   * Asks the page which of the rules still apply after a selector, or a condition around them, was edited. Returns whether
+   * their order has changed, too, as with another specificity. That needs a new cascade.
+   */
+  async recomputeMatchingSelectors(): Promise<boolean> {
+    const current = await this.#cssModel.getMatchedStyles(this.node().id);
+    if (!current) {
+      return false;
     }
-    const unknown = rule.selectors.filter(({text}) => !this.#selectorMatches.get(node.id)?.has(text));
-    await Promise.all(
-      unknown.map(async ({text}) => {
-        const nodeIds = await node.domModel().querySelectorAll(root.id, text);
-        this.setSelectorMatches(node, text, Boolean(nodeIds?.includes(node.id)));
-      }),
-    );
-  }
-
-  /** Asks the page which of the rules still apply after a condition around them was edited. */
-  async recomputeConditions(): Promise<void> {
-    const current = (await this.#cssModel.getMatchedStyles(this.node().id))?.nodeStyles() ?? [];
-    this.#excludedStyles.clear();
-    for (const style of current.length ? this.nodeStyles() : []) {
-      if (style.styleSheetId && style.parentRule && !findSameSource(current, style)) {
-        this.#excludedStyles.add(style);
+    const key = ({styleSheetId, style}: CSSStyleRule, {subject}: RuleMatch, range = style.range): string =>
+      `${subject} ${styleSheetId} ${range}`;
+    const matches = new Map(Array.from(current.#matches, ([rule, match]) => [key(rule, match), match]));
+    for (const [rule, match] of this.#matches) {
+      if (rule.styleSheetId) {
+        // The page forgets where bare declarations stand when the selector around them is edited.
+        const found =
+          matches.get(key(rule, match)) ?? (rule.selectors.length ? undefined : matches.get(key(rule, match, null)));
+        match.applies = found !== undefined;
+        match.selectors = found?.selectors ?? match.selectors;
       }
     }
+    const before = new Set(Array.from(this.#matches, ([rule, match]) => key(rule, match)));
+    const after = [...matches.keys()].filter(each => before.has(each));
+    return [...before].filter(each => matches.has(each)).some((each, index) => each !== after[index]);
   }
 
-  addNewRule(rule: CSSStyleRule, node: DOMNode): Promise<void> {
+  async addNewRule(rule: CSSStyleRule, node: DOMNode): Promise<void> {
     this.#nodeOfStyle.set(rule.style, node);
-    return this.recomputeMatchingSelectors(rule);
+    this.#matches.set(rule, {subject: `${node.id} `, selectors: [], applies: false});
+    await this.recomputeMatchingSelectors();
   }
 
   // The cascade. A style that belongs to none, as that of a function, gets empty answers.

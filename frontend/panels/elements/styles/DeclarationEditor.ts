@@ -4,7 +4,7 @@ import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {holdKeys} from '#ui/legacy/dom/holdKeys.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {CSSPropertyPrompt} from './CSSPropertyPrompt.ts';
-import {missingClosers} from './cssText.ts';
+import {endsAtSemicolon} from './cssText.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
 
 const UIStrings = {
@@ -116,9 +116,7 @@ export class DeclarationEditor {
       return;
     }
     const before = this.#textBeforeCaret();
-    // A semicolon may be part of a string, a comment, a block, or of a url() such as a data URL.
-    const endsValue =
-      event.key === ';' && before !== null && !/["'*\]}]/.test(missingClosers(before)) && !/url\([^)]*$/i.test(before);
+    const endsValue = event.key === ';' && before !== null && endsAtSemicolon(before);
     if (this.#isName ? event.key === ':' : endsValue) {
       event.consume(true);
       void this.#commit('forward');

@@ -176,7 +176,7 @@ export class SectionHeader {
     const write = async (text: string): Promise<boolean> => {
       const isAccepted = await setQueryText(query, text);
       if (isAccepted) {
-        await section.matchedStyles.recomputeConditions();
+        await section.matchedStyles.recomputeMatchingSelectors();
       }
       return isAccepted;
     };

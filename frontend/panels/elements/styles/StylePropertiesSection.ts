@@ -197,8 +197,10 @@ export class StylePropertiesSection {
     if (!(rule instanceof CSSStyleRule && rule.selectorRange() && (await rule.setSelectorText(text)))) {
       return false;
     }
-    await this.matchedStyles.recomputeMatchingSelectors(rule);
-    this.markIfUnmatched(rule);
+    if (await this.matchedStyles.recomputeMatchingSelectors()) {
+      this.parentPane.rebuildWhenIdle();
+    }
+    this.parentPane.markUnmatchedRules();
     this.matchedStyles.resetActiveProperties();
     return true;
   }

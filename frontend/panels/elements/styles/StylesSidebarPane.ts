@@ -501,7 +501,8 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   }
 
   #rebuild(context: SectionContext | null): void {
-    const focusedIndex = this.#sections().findIndex(({element}) => element.hasFocus());
+    const before = this.#sections();
+    const focusedIndex = before.findIndex(({element}) => element.hasFocus());
     const scroller = this.#scroller;
     const scrollTop = scroller?.scrollTop ?? 0;
     this.#remainingSections?.discard();
@@ -552,7 +553,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     }
     if (focusedIndex >= 0) {
       const sections = this.#sections();
-      const section = sections[focusedIndex] ?? sections[0];
+      // A new rule moves to its place among the others. What is typed next is meant for it.
+      const section =
+        successorOf(before[focusedIndex], earlierSections, sections) ?? sections[focusedIndex] ?? sections[0];
       if (section) {
         section.element.focus({preventScroll: true});
       } else {

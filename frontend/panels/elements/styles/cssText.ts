@@ -27,25 +27,33 @@ export function escapeUrlAsCssComment(url: string): string {
   return (URL.parse(url)?.href ?? url).replaceAll('*/', '*%2F');
 }
 
-const TOKENS = /\\.|\/\*|\*\/|url\((?!\s*["'])|./gis;
-const CLOSERS = new Map(Object.entries({'(': ')', '[': ']', '{': '}', '"': '"', "'": "'", '/*': '*/', 'url(': ')'}));
+const TOKENS = /\\.|\/\*|\*\/|url\((?!\s*["'])|(?<![\w-])if\(|./gis;
+const CLOSERS = new Map(
+  Object.entries({'(': ')', 'if(': ')', '[': ']', '{': '}', '"': '"', "'": "'", '/*': '*/', 'url(': ')'}),
+);
 
-/** What closes the string, comment and brackets that are open at the end of the text, innermost first. */
-export function missingClosers(text: string): string {
-  const missing: string[] = [];
-  /** Within strings, comments and plain URLs, other brackets and quotes mean nothing. */
-  let isLiteral = false;
-  for (const [token] of text.matchAll(TOKENS)) {
-    const closer = isLiteral ? undefined : CLOSERS.get(token.toLowerCase());
-    if (token === missing[0]) {
-      missing.shift();
-      isLiteral = false;
-    } else if (closer) {
-      missing.unshift(closer);
-      isLiteral = !/^[([{]$/.test(token);
+/** What opens the string, comment and brackets that are open at the end of the text, innermost first. */
+function openTokens(text: string): string[] {
+  const open: string[] = [];
+  for (const [match] of text.matchAll(TOKENS)) {
+    const token = match.toLowerCase();
+    // Within strings, comments and plain URLs, other brackets and quotes mean nothing.
+    const isLiteral = /^(?:["']|\/\*|url\()$/.test(open[0]);
+    if (open.length && token === CLOSERS.get(open[0])) {
+      open.shift();
+    } else if (!isLiteral && CLOSERS.has(token)) {
+      open.unshift(token);
     }
   }
-  return missing.join('');
+  return open;
+}
+
+/**
+ * Whether a semicolon typed after this text ends the value. It does within parentheses, which are then closed, as in
+ * "rgb(1, 2;". In anything else that is open it is part of the value, as in "if(" or a data URL.
+ */
+export function endsAtSemicolon(value: string): boolean {
+  return openTokens(value).every(token => token === '(');
 }
 
 /**
@@ -53,7 +61,8 @@ export function missingClosers(text: string): string {
  * ordinary ones, except in strings.
  */
 export function completeDeclaration(text: string): string {
-  const closed = (text + missingClosers(text))
+  const closers = openTokens(text).map(token => CLOSERS.get(token));
+  const closed = (text + closers.join(''))
     .replace(/("(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*')|[\u00A0\t]/gs, (_match, string?: string) => string ?? ' ')
     .trim();
   return !closed || closed.endsWith(';') ? closed : `${closed};`;

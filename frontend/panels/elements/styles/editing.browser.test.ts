@@ -292,6 +292,15 @@ test('open strings and parentheses are closed, a paste is taken whole, and a cli
   await expectSheet(rule('content: "a;b";', 'left: 5px;', 'right: calc(2px);', 'bottom: 0;'));
 });
 
+test('a semicolon within if() is part of the value; one within other parentheses ends it', async () => {
+  const {page, row, expectSheet, expectEditing} = await openStylePanes(rule('width: 1px;', 'height: 2px;'));
+  await userEvent.click(row('width').valueElement);
+  await userEvent.keyboard('if(media(width > 1px): 77px; else: calc(8px)); {Tab}calc(3px;');
+  await expectEditing('');
+  await expectSheet(rule('width: if(media(width > 1px): 77px; else: calc(8px));', 'height: calc(3px);'));
+  expect(await page.evaluate('getComputedStyle(t).width')).toBe('77px');
+});
+
 test('selectors, at-rules and keyframe keys are edited, and rules added', async () => {
   const sheet = (media: string, selector: string, more = '', key = '50%') =>
     `@media ${media} { ${selector} {animation: k 1s}${more} }\n@keyframes k { ${key} {top: 0} }`;
@@ -328,6 +337,35 @@ test('selectors, at-rules and keyframe keys are edited, and rules added', async 
   expect(await pane.getFormattedChanges()).toContain('animation: none;');
 });
 
+test('what is typed after a new rule has moved to its place among the others still goes into it', async () => {
+  const {pane, section, expectSheet, expectEditing} = await openStylePanes('#t.a {top: 0}');
+  await pane.createNewRuleInViaInspectorStyleSheet();
+  await expectEditing('p#t');
+  await userEvent.keyboard('{Tab}color:red;');
+  await expectEditing('');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => pane.allSections().indexOf(section('p#t'))).toBe(2);
+  await userEvent.keyboard('order:1;');
+  await expectSheet('p#t {\n    order: 1;\n    color: red;\n}', 'inspector-stylesheet');
+});
+
+test('a rule that overrides others since its selector was edited moves above them, and keeps the keys', async () => {
+  const {row, rows, section, expectSheet, expectEditing} = await openStylePanes('.a {order: 1}\np.a {order: 2}');
+  const shown = () =>
+    rows().flatMap(({property, listItemElement: {classList}}) =>
+      property.name === 'order' ? `${property.value} ${classList.contains('overloaded')}` : [],
+    );
+  expect(shown()).toEqual(['2 false', '1 true']);
+  await userEvent.click(section('.a').header.selectorElement);
+  await userEvent.keyboard('#t{Tab}');
+  await expectEditing('order');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(shown).toEqual(['1 false', '2 true']);
+  await userEvent.keyboard('top:0;');
+  await expectSheet('#t {top: 0;order: 1}\np.a {order: 2}');
+  expect(row('top').overloaded()).toBe(false);
+});
+
 test('a rule whose edited condition is no longer met is dimmed and overrides nothing', async () => {
   const conditions = [
     ['@media', '(width > 1px)', '(width > 99999px)'],
@@ -348,6 +386,48 @@ test('a rule whose edited condition is no longer met is dimmed and overrides not
     await expect.poll(() => page.evaluate('getComputedStyle(t).order')).toBe(`${3 - index}`);
     const expected = Array.from({length: 5}, (_, i) => (i <= index ? 'dimmed' : i === index + 1 ? '' : 'crossed'));
     await expect.poll(shown).toEqual(expected);
+  }
+});
+
+test('a rule whose edited selector still matches goes on applying, whatever kind of selector that is', async () => {
+  const css = `
+    .a::after { content: ""; order: 1 } #t::after { order: 2 }
+    .a::selection { color: red } #t::selection { color: blue }
+    .a::first-line { color: red } #t::first-line { color: blue }
+    @scope (#t) { .a:scope { order: 1 } #t:scope { order: 2 } }
+    section { color: red; & .a { top: 1px } & > #t { top: 2px } color: blue }`;
+  const host = (part: string) => `<template shadowrootmode="open"><style>${part}</style><slot></slot></template>`;
+  const {pane, section, rows} = await openStylePanes(
+    css,
+    `<section>${host('::slotted(*) { left: 1px } ::slotted(#t) { left: 2px }')}
+      <p id="t" class="a">${host(':host { right: 1px } :host(#t) { right: 2px }')}text</p></section>`,
+  );
+  const marks = () =>
+    rows().map(({property, listItemElement}) => {
+      const state = listItemElement.closest('.no-affect') ? 'dimmed' : listItemElement.classList.contains('overloaded');
+      return `${property.name} ${property.value} ${state}`;
+    });
+  const edit = async (from: string, to: string): Promise<void> => {
+    await userEvent.click(section(from).header.selectorElement);
+    await userEvent.keyboard(`${to}{Enter}`);
+    await expect.poll(() => section(to)).toBeDefined();
+    await pane.runUserOperation(async () => {});
+  };
+  const before = marks();
+  for (const [from, unmatched, to] of [
+    ['#t::after', '#b::after', 'p#t::after'],
+    ['#t::selection', '#b::selection', 'p#t::selection'],
+    ['#t::first-line', '#b::first-line', 'p#t::first-line'],
+    ['#t:scope', '#b:scope', ':scope#t'],
+    ['& > #t', '& > #b', '& > p#t'],
+    ['section', 'nav', 'section, b'],
+    ['::slotted(#t)', '::slotted(#b)', '::slotted(p#t)'],
+    [':host(#t)', ':host(#b)', ':host(p#t)'],
+  ]) {
+    await edit(from, unmatched);
+    await expect.poll(() => section(unmatched).element.querySelector('.no-affect')).not.toBeNull();
+    await edit(unmatched, to);
+    await expect.poll(marks, {message: to}).toEqual(before);
   }
 });
 
