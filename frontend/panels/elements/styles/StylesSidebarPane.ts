@@ -116,6 +116,11 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   readonly #computedThrottler = new Throttler(100);
   readonly #announceFilter = debounce(() => this.#announceVisibleSections(), 500);
   readonly #hidePopovers = (): void => this.hideAllPopovers();
+  readonly #onRelease = (): void => {
+    this.#isPressed = false;
+    // After the click.
+    setTimeout(() => this.rebuildIfIdle());
+  };
   readonly #editedSheets = new Set<CSSStyleSheetHeader>();
   /** Sections that changed during an edit. Their rows are rebuilt after it. */
   readonly #staleSections = new Set<StylePropertiesSection>();
@@ -130,6 +135,8 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   #version = 0;
   #needsForceUpdate = false;
   #rebuildsWhenIdle = false;
+  /** Whether the primary button is down on a section. The press may have ended an edit, but is meant for what is there. */
+  #isPressed = false;
   #initialUpdateCompleted = false;
   #propertyToReveal: CSSProperty | null = null;
   #highlightedRow: StylePropertyTreeElement | null = null;
@@ -161,6 +168,11 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.sectionList = content.createChild('div');
     ARIAUtils.markAsList(this.sectionList);
     this.sectionList.addEventListener('keydown', event => this.#onKeyDown(event));
+    this.sectionList.addEventListener('pointerdown', ({button}) => {
+      this.#isPressed = button === 0;
+      window.addEventListener('pointerup', this.#onRelease, {capture: true, once: true});
+      window.addEventListener('pointercancel', this.#onRelease, {capture: true, once: true});
+    });
     this.sectionList.addEventListener('focusin', () => this.resetFocus());
     this.sectionList.addEventListener('focusout', () => queueMicrotask(() => this.resetFocus()));
 
@@ -323,7 +335,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 
   /** Makes up for a rebuild that edits have held up. */
   rebuildIfIdle(): void {
-    if (this.#rebuildsWhenIdle && !this.#isBusy()) {
+    if (this.#rebuildsWhenIdle && !this.#isBusy() && !this.#isPressed) {
       this.#rebuildsWhenIdle = false;
       this.#refetch();
     }
@@ -483,7 +495,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       this.#refetch();
       return;
     }
-    if (this.#isBusy()) {
+    if (this.#isBusy() || this.#isPressed) {
       this.rebuildWhenIdle();
       return;
     }
@@ -545,17 +557,18 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.#remainingSections = new IdleCallbackManager(jobs);
     // The visible sections are created at once, the rest when the page is idle.
     const visibleLines = (scrollTop + window.innerHeight) / LINE_HEIGHT;
-    this.#remainingSections.runNow(() => lines > visibleLines && this.#sections().length > focusedIndex);
+    this.#remainingSections.runNow(() => lines > visibleLines);
     // While a page loads, nothing is selected yet.
     this.#noMatches.classList.toggle('hidden', context !== null || !this.node());
     if (context && this.#filterRegex) {
       this.#updateFilter();
     }
     if (focusedIndex >= 0) {
-      const sections = this.#sections();
-      // A new rule moves to its place among the others. What is typed next is meant for it.
-      const section =
-        successorOf(before[focusedIndex], earlierSections, sections) ?? sections[focusedIndex] ?? sections[0];
+      const sections = this.allSections();
+      // What is typed next is meant for the same rule, which may have moved, or for none if it is gone.
+      const section = earlierSections.length
+        ? successorOf(before[focusedIndex], earlierSections, sections)
+        : (sections[focusedIndex] ?? sections[0]);
       if (section) {
         section.element.focus({preventScroll: true});
       } else {

@@ -366,6 +366,33 @@ test('a rule that overrides others since its selector was edited moves above the
   expect(row('top').overloaded()).toBe(false);
 });
 
+test('the keys stay with a rule that has moved, also after an undo, and go nowhere once it is gone', async () => {
+  const {pane, rows, expectSheet, section, undo} = await openStylePanes('#t {order: 1}\n.a {order: 2}\np.a {order: 3}');
+  const expectOrder = (...values: string[]) =>
+    expect
+      .poll(() => rows().flatMap(({property}) => (property.name === 'order' ? property.value : [])))
+      .toEqual(values);
+  await userEvent.click(section('.a').header.selectorElement);
+  await userEvent.keyboard('#t{Enter}');
+  await expectOrder('2', '1', '3');
+  await userEvent.keyboard('top:0;{Escape}');
+  await expectSheet('#t {order: 1}\n#t {top: 0;order: 2}\np.a {order: 3}');
+  await undo();
+  await pane.rebuildAfter(undo);
+  await expectOrder('1', '3', '2');
+  await userEvent.keyboard('left:0;');
+  await expectSheet('#t {order: 1}\n.a {left: 0;order: 2}\np.a {order: 3}');
+  await userEvent.keyboard('{Escape}');
+
+  await userEvent.click(section('.a').header.selectorElement);
+  await userEvent.keyboard('i{Enter}');
+  await expectSheet('#t {order: 1}\ni {left: 0;order: 2}\np.a {order: 3}');
+  await pane.rebuildAfter(async () => {});
+  await expectOrder('1', '3');
+  await userEvent.keyboard('right:0;');
+  await expectSheet('#t {order: 1}\ni {left: 0;order: 2}\np.a {order: 3}');
+});
+
 test('a rule whose edited condition is no longer met is dimmed and overrides nothing', async () => {
   const conditions = [
     ['@media', '(width > 1px)', '(width > 99999px)'],

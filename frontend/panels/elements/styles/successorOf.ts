@@ -15,15 +15,23 @@ export function successorOf(
     const {styleSheetId: id = ''} = each.style();
     return earlierSheets.has(id) && each.style().cssModel().styleSheetHeaderForId(id) ? id : undefined;
   };
-  const isAlike = (each: StylePropertiesSection): boolean =>
-    each.editable === section.editable &&
-    each.headerText() === section.headerText() &&
-    lastingSheet(each) === lastingSheet(section);
-  const [earlier, later] = [before.filter(isAlike), after.filter(isAlike)];
-  if (earlier.length === later.length) {
-    return later[earlier.indexOf(section)];
-  }
-  // An undo may have changed the header. The rule is then at its place in the same style sheet.
-  const atItsPlace = before.length === after.length ? after[before.indexOf(section)] : undefined;
-  return atItsPlace?.style().styleSheetId === section.style().styleSheetId ? atItsPlace : undefined;
+  const sheet = lastingSheet(section);
+  /** In a sheet that has lasted, rules keep their order, even if another selector has moved one of them in the cascade. */
+  const findAmong = (isAlike: (each: StylePropertiesSection) => boolean): StylePropertiesSection | undefined => {
+    const [earlier, later] = [before, after].map(sections => {
+      const alike = sections.filter(each => lastingSheet(each) === sheet && isAlike(each));
+      return sheet ? alike.sort(byPlace) : alike;
+    });
+    return earlier.length === later.length ? later[earlier.indexOf(section)] : undefined;
+  };
+  return (
+    findAmong(each => each.editable === section.editable && each.headerText() === section.headerText()) ??
+    // An undo may have changed the header.
+    (sheet ? findAmong(() => true) : undefined)
+  );
+}
+
+function byPlace(a: StylePropertiesSection, b: StylePropertiesSection): number {
+  const [range, other] = [a.style().range, b.style().range];
+  return range && other ? range.compareTo(other) : 0;
 }
