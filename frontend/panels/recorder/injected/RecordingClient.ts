@@ -227,6 +227,10 @@ export class RecordingClient {
   }
 
   #onInput(event: Event): void {
+    // Formats aren't part of the text. The keys or clicks that set them are steps already.
+    if (event instanceof InputEvent && event.inputType.startsWith('format')) {
+      return;
+    }
     this.#updateInputTarget(event);
     const {element, selectors} = this.#inputTarget;
     // Switches are recorded as clicks. Of a chosen file, pages learn only the name, and nobody can fill that in.

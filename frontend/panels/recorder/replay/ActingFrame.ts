@@ -168,13 +168,19 @@ export class ActingFrame {
     return Boolean((await this.#callOn(objectId, 'waitForElements', values, true)).value);
   }
 
-  async fill(field: Handle, value: string, timeout: number): Promise<Exclude<FillResult, 'selected'>> {
-    const result = (await this.#call('fill', [field, {value}, {value: timeout}], true)).value as FillResult;
-    if (result !== 'selected') {
-      return result;
+  async fill(field: Handle, value: string, timeout: number): Promise<Extract<FillResult, string>> {
+    for (let left = Infinity; ; ) {
+      const result = (await this.#call('fill', [field, {value}, {value: timeout}], true)).value as FillResult;
+      if (typeof result === 'string') {
+        return result;
+      }
+      await this.page.input.insertText(result.typing);
+      // Some pages change what is typed, again and again.
+      if (!result.others || result.others >= left) {
+        return 'filled';
+      }
+      left = result.others;
     }
-    await this.page.input.insertText(value);
-    return 'filled';
   }
 
   async scroll(element: Handle | null, x: number, y: number): Promise<void> {
