@@ -330,6 +330,30 @@ test('what the user writes and formats in a rich text is replayed, also where it
   expect(await page.evaluate('editor.innerHTML.trim()')).toBe(text);
 });
 
+test('a click on what is drawn outside the box of its element is replayed: the line of an icon, a checkbox beside its label', async () => {
+  const {page} = await attachToPage({
+    'index.html': `
+    <style>
+      label { position: relative; margin: 40px; }
+      label::before { content: ''; position: absolute; left: -20px; width: 16px; height: 16px; background: teal; }
+    </style>
+    <button onclick="document.title += 'bold'">
+      <svg width="24" height="24" fill="none" stroke="black" stroke-width="4"><path d="M6 6h12v12"></path></svg>
+    </button>
+    <p><label onclick="document.title += 'agreed'">Agree</label></p>`,
+  });
+  const {session, flows} = await startRecording();
+  const icon = await page.evaluate('document.querySelector("svg").getBoundingClientRect().toJSON()');
+  await clickAt(page, {x: icon.x + 12, y: icon.y + 5});
+  await clickAt(page, {x: icon.x + 17, y: icon.y + 7});
+  const label = await page.evaluate('document.querySelector("label").getBoundingClientRect().toJSON()');
+  await clickAt(page, {x: label.x - 10, y: label.y + 8});
+  await session.stop();
+  expect(await page.evaluate('document.title')).toBe('boldboldagreed');
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('document.title')).toBe('boldboldagreed');
+});
+
 test('an input method, addresses typed by the user, forms sent to their own page, and the keys that end a recording', async () => {
   const {page} = await attachToPage({
     'index.html':

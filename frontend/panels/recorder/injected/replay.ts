@@ -1,6 +1,6 @@
 // Runs in the inspected page during a replay: finds elements, and does what input events can't do.
 import type {JSONValue, Selector, WaitForElementStep} from '../models/Schema.ts';
-import {type Aim, aimAt, ClickGuard, isVeiled, nextMoveReaches} from './aim.ts';
+import {type Aim, aimAt, ClickGuard, isVeiled, measurable, nextMoveReaches} from './aim.ts';
 import {type Difference, selectDifference} from './selectDifference.ts';
 import {type AccessibilityFunctions, queryByARIA} from './selectors/ARIASelector.ts';
 import {queryByText} from './selectors/TextSelector.ts';
@@ -187,6 +187,8 @@ const client = {
     await waitForRest(element);
     return aimAt(element, offset);
   },
+
+  measurable,
 
   expectMouse(element: Element): void {
     mouseMove = nextMoveReaches(element);

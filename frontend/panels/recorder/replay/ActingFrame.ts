@@ -202,7 +202,8 @@ export class ActingFrame {
     if (aim.obstacle) {
       return {obstacle: aim.obstacle};
     }
-    const {model} = await this.session.send('DOM.getBoxModel', element);
+    const {objectId} = await this.#call('measurable', [element], false);
+    const {model} = await this.session.send('DOM.getBoxModel', {objectId});
     const xs = model.border.filter((_, index) => index % 2 === 0);
     const ys = model.border.filter((_, index) => index % 2 === 1);
     const point = {x: Math.min(...xs) + aim.x, y: Math.min(...ys) + aim.y};
