@@ -168,13 +168,19 @@ export class ActingFrame {
     return Boolean((await this.#callOn(objectId, 'waitForElements', values, true)).value);
   }
 
-  async fill(field: Handle, value: string, timeout: number): Promise<Exclude<FillResult, 'selected'>> {
-    const result = (await this.#call('fill', [field, {value}, {value: timeout}], true)).value as FillResult;
-    if (result !== 'selected') {
-      return result;
+  async fill(field: Handle, value: string, timeout: number): Promise<Extract<FillResult, string>> {
+    for (let left = Infinity; ; ) {
+      const result = (await this.#call('fill', [field, {value}, {value: timeout}], true)).value as FillResult;
+      if (typeof result === 'string') {
+        return result;
+      }
+      await this.page.input.insertText(result.typing);
+      // Some pages change what is typed, again and again.
+      if (!result.others || result.others >= left) {
+        return 'filled';
+      }
+      left = result.others;
     }
-    await this.page.input.insertText(value);
-    return 'filled';
   }
 
   async scroll(element: Handle | null, x: number, y: number): Promise<void> {
@@ -196,7 +202,8 @@ export class ActingFrame {
     if (aim.obstacle) {
       return {obstacle: aim.obstacle};
     }
-    const {model} = await this.session.send('DOM.getBoxModel', element);
+    const {objectId} = await this.#call('measurable', [element], false);
+    const {model} = await this.session.send('DOM.getBoxModel', {objectId});
     const xs = model.border.filter((_, index) => index % 2 === 0);
     const ys = model.border.filter((_, index) => index % 2 === 1);
     const point = {x: Math.min(...xs) + aim.x, y: Math.min(...ys) + aim.y};
