@@ -156,18 +156,12 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
 
   async #findInOlderScripts(file: UISourceCode, lineNumber: number, columnNumber: number): Promise<RawLocation[]> {
     const locations: RawLocation[] = [];
-    // Breakpoints are set by URL. That of another script's position would stop anywhere in this one.
-    const urls = new Set(this.scriptsForUISourceCode(file).map(({sourceURL}) => sourceURL));
     for (const {sourceMap, script} of this.#withScripts(this.#olderMapsByFile.get(file)).filter(hasCode)) {
       const olderLine = (await this.#keptLines(file, sourceMap)).toOlder.get(lineNumber);
-      const entry =
-        olderLine === undefined || urls.has(script.sourceURL)
-          ? null
-          : sourceMap.sourceLineMapping(file.url(), olderLine, columnNumber);
+      const entry = olderLine === undefined ? null : sourceMap.sourceLineMapping(file.url(), olderLine, columnNumber);
       if (entry) {
         locations.push(rawLocationInScript(script, entry.lineNumber, entry.columnNumber));
       }
-      urls.add(script.sourceURL);
     }
     return locations;
   }

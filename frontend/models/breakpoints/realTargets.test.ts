@@ -388,16 +388,30 @@ globalThis.add = add;
     expect(await placeOf(await nextPause(() => node.evaluate('setTimeout(add, 0, 1, 2), 0')))).toBe('cart.ts:8');
   });
 
-  test('it shows and stops only there if the versions share an address', async () => {
+  test('it shows and stops only there if the versions share an address, even before their maps are there', async () => {
     const {node, cart} = await start();
     await setBreakpoint(cart, 5);
-    for (const text of [CART, withLinesAbove, `// zero\n${withLinesAbove}`]) {
-      await node.evaluate(moduleOf(text, 1, 'update.js'));
-      await vi.waitFor(() =>
-        expect(shown()).toEqual([`cart.ts:${text.split('\n').findIndex(line => /bravo =/.test(line)) + 1}`]),
-      );
+    const update = async (text: string) => void (await node.evaluate(moduleOf(text, 0)));
+    const isSetAt = async (line: number) => {
+      const {storage} = bindings.breakpointManager;
+      await vi.waitUntil(() => [...storage.breakpoints.values()][0]?.resolvedState?.[0].lineNumber === line);
+      await bindings.breakpointManager.allBreakpointLocations()[0].breakpoint.updateBreakpoint();
+      expect(shown()).toEqual([`cart.ts:${line}`]);
+    };
+    await update(withLinesAbove);
+    await isSetAt(7);
+    await Promise.race([model.once('DebuggerPaused'), update(`// zero\n${withLinesAbove}add(1, 2);\n`)]);
+    expect(model.isPaused()).toBe(false);
+    await isSetAt(8);
+    const scripts = [];
+    for (const name of ['first', 'add']) {
+      const frame = await nextPause(() => node.evaluate(`setTimeout(${name}, 0, 1, 2), 0`));
+      expect(await placeOf(frame)).toBe('cart.ts:8');
+      scripts.push(frame.script);
+      model.resume();
     }
-    expect(await placeOf(await nextPause(() => node.evaluate('setTimeout(add, 0, 1, 2), 0')))).toBe('cart.ts:8');
+    const [newest, , oldest] = model.scriptsForSourceURL(scripts[0].sourceURL);
+    expect(scripts.map(({scriptId}) => scriptId)).toEqual([oldest.scriptId, newest.scriptId]);
   });
 });
 
