@@ -189,11 +189,13 @@ test('a press that the user takes back by leaving the button is not replayed as 
   });
   const {session, flows} = await startRecording();
   const from = await placeOf(page, 'document.querySelector("button")');
-  const to = await placeOf(page, 'document.querySelector("p")');
+  const outsideOfView = {x: -20, y: from.y};
   const mouse = {button: 'left', clickCount: 1};
-  await page.send('Input.dispatchMouseEvent', {...mouse, ...from, type: 'mousePressed'});
-  await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseMoved'});
-  await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseReleased'});
+  for (const to of [await placeOf(page, 'document.querySelector("p")'), outsideOfView]) {
+    await page.send('Input.dispatchMouseEvent', {...mouse, ...from, type: 'mousePressed'});
+    await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseMoved'});
+    await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseReleased'});
+  }
   await vi.waitUntil(() => session.cloneUserFlow().steps.length === 3);
   await session.stop();
   expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
