@@ -189,11 +189,13 @@ test('a press that the user takes back by leaving the button is not replayed as 
   });
   const {session, flows} = await startRecording();
   const from = await placeOf(page, 'document.querySelector("button")');
-  const to = await placeOf(page, 'document.querySelector("p")');
+  const outsideOfView = {x: -20, y: from.y};
   const mouse = {button: 'left', clickCount: 1};
-  await page.send('Input.dispatchMouseEvent', {...mouse, ...from, type: 'mousePressed'});
-  await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseMoved'});
-  await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseReleased'});
+  for (const to of [await placeOf(page, 'document.querySelector("p")'), outsideOfView]) {
+    await page.send('Input.dispatchMouseEvent', {...mouse, ...from, type: 'mousePressed'});
+    await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseMoved'});
+    await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseReleased'});
+  }
   await vi.waitUntil(() => session.cloneUserFlow().steps.length === 3);
   await session.stop();
   expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
@@ -328,6 +330,25 @@ test('what the user writes and formats in a rich text is replayed, also where it
   const edits = steps.filter(({type}) => !type.startsWith('key'));
   expect(await play({...rest, steps: edits}).ended).toEqual({outcome: 'Done'});
   expect(await page.evaluate('editor.innerHTML.trim()')).toBe(text);
+});
+
+test('a rich text that has changed in many places since the recording gets the recorded text in time', async () => {
+  const {page} = await attachToPage({
+    'index.html': `
+    <p id="editor" contenteditable style="height: 100px; overflow: auto"></p>
+    <script>
+      const name = localStorage.name ?? 'Sencha';
+      localStorage.name = 'Assam';
+      editor.textContent = Array.from({length: 800}, (_, i) => 'Number ' + i + ' on the list is ' + name).join(', ');
+    </script>`,
+  });
+  const {session, flows} = await startRecording();
+  await click(page, 'editor');
+  await type(page, 'x');
+  await session.stop();
+  const text = await page.evaluate('editor.textContent');
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(String(await page.evaluate('editor.textContent')).replaceAll('\u00a0', ' ')).toBe(text);
 });
 
 test('a click on what is drawn outside the box of its element is replayed: the line of an icon, a checkbox beside its label', async () => {

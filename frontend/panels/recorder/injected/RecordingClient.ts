@@ -1,5 +1,5 @@
 import type {PointerButton, PointerDeviceType, Selector} from '../models/Schema.ts';
-import {clickTarget, isWithin, offsetWithin} from './clicks.ts';
+import {clickTarget, isUnderMouse, isWithin, offsetWithin} from './clicks.ts';
 import {editableText} from './editableText.ts';
 import {ClientLogger} from './Logger.ts';
 import type {ChangeMessage, SetupOptions, StepMessage, StopShortcut} from './messages.ts';
@@ -272,8 +272,9 @@ export class RecordingClient {
       }
       deviceType = event.pointerType;
     }
-    // Clicks of scripts have no place. What a style draws beside its element, as the checkbox of a label, has one.
-    if (!event.clientX && !event.clientY && (offsetX < 0 || offsetY < 0)) {
+    // The mouse may have left the view or a slider before the release. What a style draws beside its element, as the
+    // checkbox of a label, belongs to it.
+    if ((offsetX < 0 || offsetY < 0) && !isUnderMouse(element, event)) {
       return;
     }
     const isOnArrow = this.#arrowChange && element === pressed?.element;

@@ -2,6 +2,11 @@ export function isWithin({left, right, top, bottom}: DOMRect, {clientX, clientY}
   return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }
 
+export function isUnderMouse(element: Element, {clientX, clientY}: MouseEvent): boolean {
+  const root = element.getRootNode() as Document | ShadowRoot;
+  return element.contains(root.elementFromPoint(clientX, clientY));
+}
+
 /**
  * The innermost element on the event's path that has a size. The lines of a shape reach beyond its box. There, another
  * shape is often less than a pixel away, so the click belongs to what contains both.

@@ -127,7 +127,7 @@ const takesTyping = (field: HTMLInputElement) =>
 /** `unready`: the step has to find the field once more. */
 export type FillResult = 'filled' | Difference | 'unready' | 'no-option';
 
-async function enter(element: Element, value: string, timeout: number): Promise<FillResult> {
+async function enter(element: Element, value: string, timeout: number, mostOthers: number): Promise<FillResult> {
   (element as HTMLElement).focus();
   if (element instanceof HTMLSelectElement) {
     const hasOption = () => [...element.options].some(option => option.value === value);
@@ -143,7 +143,7 @@ async function enter(element: Element, value: string, timeout: number): Promise<
   }
   if (!(element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement)) {
     // Rich-text editors ignore some commands of scripts.
-    const difference = await selectDifference(element, value);
+    const difference = await selectDifference(element, value, mostOthers);
     if (!difference) {
       // Saved by an earlier replay. The page may wait for input all the same, as with a button to save it.
       element.dispatchEvent(new InputEvent('input', {bubbles: true, composed: true}));
@@ -209,10 +209,10 @@ const client = {
     return isVeiled(field);
   },
 
-  async fill(element: Element, value: string, timeout: number): Promise<FillResult> {
+  async fill(element: Element, value: string, timeout: number, mostOthers: number): Promise<FillResult> {
     // Many editors can be edited only once their text is loaded.
     const takesText = element.isConnected && !element.matches('[contenteditable="false"]');
-    return takesText ? enter(element, value, timeout) : 'unready';
+    return takesText ? enter(element, value, timeout, mostOthers) : 'unready';
   },
 
   scroll(element: Element | null, x: number, y: number): void {

@@ -45,8 +45,9 @@ const withPlainSpaces = (text: string) => text.replaceAll('\u00a0', ' ');
 
 /**
  * Selects what an editor has instead of the recorded text, so that all else keeps its format. Null if it has that text.
+ * If more than `mostOthers` differ elsewhere, it selects all from the first to the last difference.
  */
-export async function selectDifference(editor: Element, value: string): Promise<Difference | null> {
+export async function selectDifference(editor: Element, value: string, mostOthers: number): Promise<Difference | null> {
   const places: Place[] = [];
   const text = withPlainSpaces(editableText(editor, places));
   const wanted = withPlainSpaces(value);
@@ -63,14 +64,17 @@ export async function selectDifference(editor: Element, value: string): Promise<
     }
   }
   const parts = charDiff(text, wanted, true);
-  const take = (operation: Operation) => (parts[0]?.[0] === operation ? parts.shift()![1].length : 0);
+  const take = (operation: Operation, index = 0) =>
+    parts.at(index)?.[0] === operation ? parts.splice(index, 1)[0][1].length : 0;
   const start = take(Operation.Equal);
-  const removed = take(Operation.Delete);
-  const added = take(Operation.Insert);
+  const rest = take(Operation.Equal, -1);
+  let end = start + take(Operation.Delete);
+  let wantedEnd = start + take(Operation.Insert);
+  let others = parts.filter(([operation]) => operation !== Operation.Equal).length;
+  if (others > mostOthers) {
+    [end, wantedEnd, others] = [text.length - rest, wanted.length - rest, 0];
+  }
   const startOfEmpty = {node: editor, offset: 0};
-  await select(places[start] ?? startOfEmpty, places[start + removed] ?? startOfEmpty);
-  return {
-    typing: value.slice(start, start + added),
-    others: parts.filter(([operation]) => operation !== Operation.Equal).length,
-  };
+  await select(places[start] ?? startOfEmpty, places[end] ?? startOfEmpty);
+  return {typing: value.slice(start, wantedEnd), others};
 }

@@ -9,6 +9,8 @@ import {StepError} from '../models/replayErrors.ts';
 import {accessibilityFunctions} from '../util/accessibilityFunctions.ts';
 
 const WORLD_NAME = 'rorezuvu_replay';
+/** A text with more differences is another one. Typing each by itself would take too long. */
+const MAX_SINGLE_EDITS = 10;
 
 type ClientMethod = keyof ReplayClient;
 /** An object in the page. */
@@ -169,17 +171,18 @@ export class ActingFrame {
   }
 
   async fill(field: Handle, value: string, timeout: number): Promise<Extract<FillResult, string>> {
-    for (let left = Infinity; ; ) {
-      const result = (await this.#call('fill', [field, {value}, {value: timeout}], true)).value as FillResult;
+    // Typing one must leave fewer, or else the page changes what is typed.
+    for (let mostOthers = MAX_SINGLE_EDITS; ; ) {
+      const args = [field, {value}, {value: timeout}, {value: mostOthers}];
+      const result = (await this.#call('fill', args, true)).value as FillResult;
       if (typeof result === 'string') {
         return result;
       }
       await this.page.input.insertText(result.typing);
-      // Some pages change what is typed, again and again.
-      if (!result.others || result.others >= left) {
+      if (!result.others) {
         return 'filled';
       }
-      left = result.others;
+      mostOthers = result.others - 1;
     }
   }
 
