@@ -18,7 +18,7 @@ import {type Bindings, createBindings} from '#testing/bindings.ts';
 import {bundle, shopSources} from '#testing/bundle.ts';
 import {canEditScripts} from '#testing/canEditScripts.ts';
 import {runFormatterInThread} from '#testing/formatterInThread.ts';
-import {attach, attachToNode, attachToPage} from '#testing/realTargets.ts';
+import {attach, attachToNode, attachToPage, startNode} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 
 let built: Awaited<ReturnType<typeof bundle>>;
@@ -386,6 +386,16 @@ globalThis.add = add;
     await vi.waitUntil(() => bindings.breakpointManager.allBreakpointLocations()[0]?.breakpoint.bound());
     await vi.waitFor(() => expect([shown(), storedLines()]).toEqual([['cart.ts:8'], [8]]));
     expect(await placeOf(await nextPause(() => node.evaluate('setTimeout(add, 0, 1, 2), 0')))).toBe('cart.ts:8');
+  });
+
+  test('it moves with its code if a process was started again, and runs before the inspector is connected', async () => {
+    const {cart} = await start();
+    await setBreakpoint(cart, 6);
+    target.dispose('ended');
+    const node = await startNode(`setInterval(() => {}, 1000); ${moduleOf(withLinesAbove, 0)}`, {waits: false});
+    await vi.waitUntil(() => node.evaluate('typeof add === "function"'));
+    use({target: attach(node.address, Type.NODE, 'next')});
+    await vi.waitFor(() => expect([shown(), storedLines()]).toEqual([['cart.ts:8'], [8]]));
   });
 
   test('what React makes with the old text leaves the file and its breakpoint alone', async () => {
