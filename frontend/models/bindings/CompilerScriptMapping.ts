@@ -239,8 +239,11 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
     });
     const initiator = script.createPageResourceLoadInitiator();
     const movedScripts = new Set([script]);
-    // Maps may load in another order than their scripts.
-    const isLater = (other: Script) => Number(other.scriptId) > Number(script.scriptId);
+    // Maps may load in another order than their scripts, and what React makes after a hot update may have the old text.
+    const isLater = (other: Script) =>
+      script.isStackFrameOfReact === other.isStackFrameOfReact
+        ? Number(other.scriptId) > Number(script.scriptId)
+        : script.isStackFrameOfReact;
     for (const url of sourceMap.sourceURLs()) {
       const oldFile = project.uiSourceCodeForURL(url);
       const backers = oldFile ? this.#backers(oldFile) : [];

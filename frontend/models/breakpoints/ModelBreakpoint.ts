@@ -142,7 +142,8 @@ export class ModelBreakpoint {
     const added = await Promise.all(
       results.flatMap(({locations}) => locations).map(at => this.addResolvedLocation(at)),
     );
-    return added.includes('ERROR') ? 'ERROR_BREAKPOINT_CLASH' : 'OK';
+    // Further scripts may lead it elsewhere, such as one whose source map was replaced by that of a newer build.
+    return added.length && !added.includes('OK') ? 'ERROR_BREAKPOINT_CLASH' : 'OK';
   }
 
   /**
@@ -264,7 +265,7 @@ export class ModelBreakpoint {
   // ---- Resolved locations
 
   async breakpointResolved({data: location}: {data: RawLocation}): Promise<void> {
-    if ((await this.addResolvedLocation(location)) === 'ERROR') {
+    if ((await this.addResolvedLocation(location)) === 'ERROR' && !this.#breakpoint.bound()) {
       await this.#breakpoint.remove(false);
     }
   }
@@ -292,8 +293,10 @@ export class ModelBreakpoint {
         this.#breakpoint.breakpointManager.willGiveWay(this.#breakpoint, shown);
         return 'ERROR';
       }
-      this.#breakpoint.breakpointManager.willGiveWay(shown, this.#breakpoint);
-      void shown.remove(false);
+      if (!shown.isInOwnLine()) {
+        this.#breakpoint.breakpointManager.willGiveWay(shown, this.#breakpoint);
+        void shown.remove(false);
+      }
     }
     const update = (liveLocation: LiveLocation) => this.locationUpdated(liveLocation, location);
     await this.#binding.createLiveLocation(location, update, this.#liveLocations);
