@@ -176,6 +176,8 @@ test('a cookie that an edit takes out of the list keeps its row, and the keys hi
   await inactive('second').waitFor();
   await site.evaluate("document.cookie = 'user=; max-age=0'");
   await row('user').waitFor({state: 'detached'});
+  // Nor is another one chosen when the page removes a cookie.
+  expect(await page.locator('.data-grid-data-grid-node.selected').count()).toBe(0);
 });
 
 test('an entry for whose new name there is no room stays under the old one', async () => {

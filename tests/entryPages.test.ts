@@ -160,13 +160,17 @@ test('node_app shows the scripts of all processes, and evaluates in the chosen o
 
 const WATCHER = `const {spawn} = require('node:child_process');
 const stdio = ['ignore', 'ignore', 'pipe'];
-globalThis.server = spawn(process.execPath, ['--inspect=127.0.0.1:0', 'server.js'], {stdio});
+const args = ['--inspect=127.0.0.1:0', '--experimental-network-inspection', 'server.js'];
+globalThis.server = spawn(process.execPath, args, {stdio});
 globalThis.said = '';
 server.stderr.on('data', data => (said += data));
 setInterval(() => {}, 1000);`;
-const SERVER = `console.log('serving');
-process.on('SIGTERM', () => process.exit(7));
-setInterval(() => {}, 1000);`;
+const SERVER = `const {createServer, get} = require('node:http');
+console.log('serving');
+const server = createServer((request, response) => response.end()).listen(0, '127.0.0.1');
+process.on('SIGTERM', () => {
+  get({port: server.address().port, path: '/stock'}, response => response.resume().on('end', () => process.exit(7)));
+});`;
 
 test.each([false, true])('node_app lets a process go that ends, unless it is recorded: %s', async isRecorded => {
   const {browserAddress} = await workbench.openSite({'index.html': ''});
@@ -189,6 +193,8 @@ test.each([false, true])('node_app lets a process go that ends, unless it is rec
   } else {
     await expect.poll(() => watcher.evaluate('server.exitCode')).toBe(7);
     await message(page, 'serving');
+    await showView('network');
+    await request(page, 'stock');
   }
   expect(problems).toEqual([]);
 });

@@ -72,11 +72,11 @@ export async function startNode(
 }
 
 /** The main target on a debugging address. */
-export function attach(address: string, type: Type): Target {
+export function attach(address: string, type: Type, id = 'main'): Target {
   const connection = new WebSocketConnection(address, null);
   connections.push(connection);
   Connection.setFactory(() => connection);
-  return TargetManager.instance().createTarget('main', 'Main', type, null);
+  return TargetManager.instance().createTarget(id, 'Main', type, null);
 }
 
 /** Completes when the models know the page's frames and its context. Frames and workers become child targets. */

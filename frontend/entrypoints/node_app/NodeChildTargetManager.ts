@@ -7,6 +7,7 @@ import {announceEndOfProcess} from '#core/sdk/runtime/nodeProcessEnd.ts';
 import {runNodeProcess} from '#core/sdk/runtime/nodeProcessStart.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {addressesOf, ownAddressesSetting, remoteLocationsOf, requestDiscoveryConfig} from './discovery.ts';
 import {NodeConnection} from './NodeConnection.ts';
 
@@ -16,6 +17,9 @@ const UIStrings = {
 } as const;
 const str_ = i18n.registerUIStrings('entrypoints/node_app/NodeChildTargetManager', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** In milliseconds. A watcher starts the program again only when the former process has gone. */
+const MAX_DELAY = 2000;
 
 /** Has the browser look for Node.js processes at the listed addresses, and makes a target of each that it finds. */
 export class NodeChildTargetManager extends SDKModel implements TargetDispatcher {
@@ -68,7 +72,10 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
     // The first target brings the root's title.
     document.title = i18nString(UIStrings.NodejsTitleS, {PH1: url});
     this.#children.set(sessionId, {target, connection});
-    announceEndOfProcess(target, () => void root.targetAgent().invoke_detachFromTarget({sessionId}));
+    announceEndOfProcess(target, async () => {
+      await loadBodies(target);
+      await root.targetAgent().invoke_detachFromTarget({sessionId});
+    });
     runNodeProcess(target);
   }
 
@@ -79,5 +86,15 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
 
   receivedMessageFromTarget({sessionId, message}: Protocol.Target.ReceivedMessageFromTargetEvent): void {
     this.#children.get(sessionId)?.connection.onMessage?.(message);
+  }
+}
+
+/** Only the process itself has the bodies of its requests, until they are asked for. The last ones are the likeliest to be. */
+async function loadBodies(target: Target): Promise<void> {
+  const end = Date.now() + MAX_DELAY;
+  for (const request of NetworkLog.instance().requests().toReversed()) {
+    if (request.networkManager?.target() === target && !request.isRunning && Date.now() < end) {
+      await request.requestContentData();
+    }
   }
 }

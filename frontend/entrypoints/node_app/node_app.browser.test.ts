@@ -1,9 +1,12 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance as host} from '#core/host/InspectorFrontendHost.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {Capability, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
 import {NodeChildTargetManager} from './NodeChildTargetManager.ts';
@@ -65,6 +68,38 @@ test('only free Node processes are attached, and each has a target for as long a
   expect(names()).toEqual(['Node.js: file:///b.js']);
   target.dispose('closed');
   expect(names()).toEqual([]);
+});
+
+test('the bodies of a process that ends are read before it is let go', async () => {
+  registerModels();
+  const {target, peer} = createTarget({type: Type.BROWSER});
+  const model = target.model(NodeChildTargetManager)!;
+  const log = NetworkLog.instance();
+  const sessionId = 's';
+  const say = (message: object) => model.receivedMessageFromTarget({sessionId, message: JSON.stringify(message)});
+  peer.on('Target.sendMessageToTarget', ({message}) => {
+    const {id, method} = JSON.parse(message);
+    if (method === 'Network.streamResourceContent') {
+      setTimeout(() => say({id, result: {bufferedData: btoa('tea')}}));
+    }
+    return {};
+  });
+  const letGo = vi.fn(() => ({}));
+  peer.on('Target.detachFromTarget', letGo);
+  const targetInfo = {targetId: 't', type: 'node', attached: true, title: '', url: '', canAccessOpener: false};
+  model.attachedToTarget({targetInfo, sessionId, waitingForDebugger: false});
+
+  const requestId = 'node-network-event-1';
+  const request = {url: 'http://127.0.0.1:5610/tea', method: 'GET', headers: {}};
+  const response = {url: request.url, status: 200, statusText: 'OK', headers: {}, mimeType: 'text/plain', charset: ''};
+  const times = {timestamp: 0.2, wallTime: 1_798_000_000};
+  say({method: 'Network.requestWillBeSent', params: {requestId, request, initiator: {type: 'script'}, ...times}});
+  say({method: 'Network.responseReceived', params: {requestId, response, type: 'Fetch', ...times}});
+  say({method: 'Network.loadingFinished', params: {requestId, ...times}});
+  say({method: 'NodeRuntime.waitingForDisconnect', params: {}});
+  await vi.waitFor(() => expect(letGo).toHaveBeenCalledOnce());
+  model.detachedFromTarget({sessionId});
+  expect(ContentData.textOr(await log.requests()[0].requestContentData(), null)).toBe('tea');
 });
 
 test("the panel shows the host's list, and writes edits back with the rest of the configuration", async () => {

@@ -156,18 +156,12 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
 
   async #findInOlderScripts(file: UISourceCode, lineNumber: number, columnNumber: number): Promise<RawLocation[]> {
     const locations: RawLocation[] = [];
-    // Breakpoints are set by URL. That of another script's position would stop anywhere in this one.
-    const urls = new Set(this.scriptsForUISourceCode(file).map(({sourceURL}) => sourceURL));
     for (const {sourceMap, script} of this.#withScripts(this.#olderMapsByFile.get(file)).filter(hasCode)) {
       const olderLine = (await this.#keptLines(file, sourceMap)).toOlder.get(lineNumber);
-      const entry =
-        olderLine === undefined || urls.has(script.sourceURL)
-          ? null
-          : sourceMap.sourceLineMapping(file.url(), olderLine, columnNumber);
+      const entry = olderLine === undefined ? null : sourceMap.sourceLineMapping(file.url(), olderLine, columnNumber);
       if (entry) {
         locations.push(rawLocationInScript(script, entry.lineNumber, entry.columnNumber));
       }
-      urls.add(script.sourceURL);
     }
     return locations;
   }
@@ -245,8 +239,11 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
     });
     const initiator = script.createPageResourceLoadInitiator();
     const movedScripts = new Set([script]);
-    // Maps may load in another order than their scripts.
-    const isLater = (other: Script) => Number(other.scriptId) > Number(script.scriptId);
+    // Maps may load in another order than their scripts, and what React makes after a hot update may have the old text.
+    const isLater = (other: Script) =>
+      script.isStackFrameOfReact === other.isStackFrameOfReact
+        ? Number(other.scriptId) > Number(script.scriptId)
+        : script.isStackFrameOfReact;
     for (const url of sourceMap.sourceURLs()) {
       const oldFile = project.uiSourceCodeForURL(url);
       const backers = oldFile ? this.#backers(oldFile) : [];

@@ -174,6 +174,13 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
     return this.#boundLocations.size > 0;
   }
 
+  /** Whether a backend has resolved it to the line in which it was set. */
+  isInOwnLine(): boolean {
+    return [...this.#boundLocations].some(
+      ({uiSourceCode, lineNumber}) => lineNumber === this.defaultUILocation(uiSourceCode).lineNumber,
+    );
+  }
+
   defaultUILocation(uiSourceCode: UISourceCode): UILocation {
     return uiLocationFromBreakpointLocation(uiSourceCode, this.lineNumber(), this.columnNumber());
   }

@@ -3,12 +3,14 @@ import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {SetBreakpointResult} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
 import type {DebuggerModel} from '#core/sdk/ids.ts';
 import type {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {Breakpoint} from './Breakpoint.ts';
 import type {ResolvedPosition} from './BreakpointStorage.ts';
+import {isValidPositionInScript} from './inlinePositions.ts';
 
 /** "PENDING" means that another pass is needed. */
 export type BackendUpdateResult = 'OK' | 'PENDING' | 'ERROR_BACKEND' | 'ERROR_BREAKPOINT_CLASH';
@@ -44,6 +46,8 @@ export class ModelBreakpoint {
   readonly #resolvedScriptIds = new Set<string>();
   #currentState: ResolvedPosition[] | null = null;
   #backendIds: string[] = [];
+  /** Whether the backend has it for the scripts of the current state only, and not for others with their URLs. */
+  #isSetByHash = false;
   /** Increases whenever the resolved locations become invalid, so that outdated answers can be ignored. */
   #generation = 0;
 
@@ -98,7 +102,13 @@ export class ModelBreakpoint {
     if (generation !== this.#generation || condition !== this.#breakpoint.backendCondition()) {
       return 'PENDING';
     }
-    if (this.#backendIds.length && state && (subset(state, this.#currentState) || this.#coversNewBuild(state))) {
+    const isByHash = state !== null && this.#needsHash(state);
+    if (
+      this.#backendIds.length &&
+      state &&
+      isByHash === this.#isSetByHash &&
+      (subset(state, this.#currentState) || (!isByHash && this.#coversNewBuild(state)))
+    ) {
       this.#currentState = state;
       return 'OK';
     }
@@ -112,7 +122,7 @@ export class ModelBreakpoint {
       return 'OK';
     }
 
-    const results = await Promise.all(state.map(position => this.#setInBackend(position)));
+    const results = await Promise.all(state.map(position => this.#setInBackend(position, isByHash)));
     const ids = results.flatMap(({breakpointId}) => breakpointId ?? []);
     if (generation !== this.#generation || !this.#isDebuggerThere()) {
       // The debugger was disabled meanwhile. If it is enabled again, it may still have these breakpoints, and the next
@@ -124,6 +134,7 @@ export class ModelBreakpoint {
       return model.isReadyToPause() ? 'ERROR_BACKEND' : 'PENDING';
     }
     this.#currentState = state;
+    this.#isSetByHash = isByHash;
     this.#backendIds = ids;
     for (const id of ids) {
       model.addBreakpointListener(id, this.breakpointResolved, this);
@@ -131,7 +142,8 @@ export class ModelBreakpoint {
     const added = await Promise.all(
       results.flatMap(({locations}) => locations).map(at => this.addResolvedLocation(at)),
     );
-    return added.includes('ERROR') ? 'ERROR_BREAKPOINT_CLASH' : 'OK';
+    // Further scripts may lead it elsewhere, such as one whose source map was replaced by that of a newer build.
+    return added.length && !added.includes('OK') ? 'ERROR_BREAKPOINT_CLASH' : 'OK';
   }
 
   /**
@@ -139,11 +151,31 @@ export class ModelBreakpoint {
    * without it, just when that script starts to run.
    */
   #coversNewBuild(state: ResolvedPosition[]): boolean {
-    const current = this.#currentState;
-    return (
-      state.length === current?.length &&
-      state.every(position => position.url && current.some(other => isSamePosition(position, other)))
-    );
+    const current = this.#currentState ?? [];
+    const areIn = (positions: ResolvedPosition[], others: ResolvedPosition[]) =>
+      positions.every(position => position.url && others.some(other => isSamePosition(position, other)));
+    return areIn(state, current) && areIn(current, state);
+  }
+
+  /**
+   * Hot updates may give their scripts the same URL. If only some of them have the breakpoint's code at a position, it
+   * must not be set there by URL.
+   */
+  #needsHash(state: ResolvedPosition[]): boolean {
+    const isAmbiguous = (position: ResolvedPosition) => {
+      const {url, lineNumber, columnNumber} = position;
+      const scripts = this.#model
+        .scriptsForSourceURL(url)
+        .filter(script => isValidPositionInScript(lineNumber, columnNumber, script));
+      const hasCode = ({hash}: Script) =>
+        state.some(other => other.scriptHash === hash && isSamePosition(other, position));
+      return scripts.some(hasCode) && !scripts.every(hasCode);
+    };
+    return this.#isAuthored() && state.some(isAmbiguous);
+  }
+
+  #isAuthored(): boolean {
+    return this.#breakpoint.storageState.resourceTypeName === resourceTypes.SourceMapScript.name();
   }
 
   /** Null if the backend shouldn't have the breakpoint. */
@@ -174,8 +206,8 @@ export class ModelBreakpoint {
       // The breakpoint is set when its script is about to run.
       return null;
     }
-    const {url, lineNumber, columnNumber, resourceTypeName} = breakpoint.storageState;
-    if (!breakpoint.getLastResolvedState() && resourceTypeName === resourceTypes.SourceMapScript.name()) {
+    const {url, lineNumber, columnNumber} = breakpoint.storageState;
+    if (!breakpoint.getLastResolvedState() && this.#isAuthored()) {
       // A position in an original source says nothing about the compiled script, which may have the same URL.
       return null;
     }
@@ -217,17 +249,14 @@ export class ModelBreakpoint {
     return [];
   }
 
-  #setInBackend({
-    url,
-    scriptHash,
-    lineNumber,
-    columnNumber,
-    condition,
-  }: ResolvedPosition): Promise<SetBreakpointResult> {
-    const {isForNextText: isExact} = this.#breakpoint;
-    return url
+  #setInBackend(
+    {url, scriptHash, lineNumber, columnNumber, condition}: ResolvedPosition,
+    isByHash: boolean,
+  ): Promise<SetBreakpointResult> {
+    return url && !isByHash
       ? this.#model.setBreakpointByURL(url, lineNumber, columnNumber, condition, {
-          isExact,
+          // Positions of authored code come from scripts that are there, and may differ in the next one.
+          isExact: this.#breakpoint.isForNextText && !this.#isAuthored(),
           source: this.#breakpoint.url(),
         })
       : this.#model.setBreakpointInAnonymousScript(scriptHash, lineNumber, columnNumber, condition);
@@ -236,7 +265,7 @@ export class ModelBreakpoint {
   // ---- Resolved locations
 
   async breakpointResolved({data: location}: {data: RawLocation}): Promise<void> {
-    if ((await this.addResolvedLocation(location)) === 'ERROR') {
+    if ((await this.addResolvedLocation(location)) === 'ERROR' && !this.#breakpoint.bound()) {
       await this.#breakpoint.remove(false);
     }
   }
@@ -246,7 +275,7 @@ export class ModelBreakpoint {
     const generation = this.#generation;
     this.#resolvedScriptIds.add(location.scriptId);
     const uiLocation = await this.#binding.rawLocationToUILocation(location);
-    if (!uiLocation || generation !== this.#generation || this.#isStray(location)) {
+    if (!uiLocation || generation !== this.#generation) {
       return 'OK';
     }
     // There may be another breakpoint at the position only temporarily: while this one waits for its source map, or if
@@ -264,30 +293,14 @@ export class ModelBreakpoint {
         this.#breakpoint.breakpointManager.willGiveWay(this.#breakpoint, shown);
         return 'ERROR';
       }
-      this.#breakpoint.breakpointManager.willGiveWay(shown, this.#breakpoint);
-      void shown.remove(false);
+      if (!shown.isInOwnLine()) {
+        this.#breakpoint.breakpointManager.willGiveWay(shown, this.#breakpoint);
+        void shown.remove(false);
+      }
     }
     const update = (liveLocation: LiveLocation) => this.locationUpdated(liveLocation, location);
     await this.#binding.createLiveLocation(location, update, this.#liveLocations);
     return 'OK';
-  }
-
-  /**
-   * Hot updates may give their scripts the same URL. Then the breakpoint is also set in the older ones, at whatever code is
-   * at its position there.
-   */
-  #isStray(location: RawLocation): boolean {
-    const script = location.script();
-    const [newest] = script?.sourceURL ? this.#model.scriptsForSourceURL(script.sourceURL) : [];
-    return Boolean(
-      script &&
-        newest &&
-        this.#breakpoint.storageState.resourceTypeName === resourceTypes.SourceMapScript.name() &&
-        newest.hash !== script.hash &&
-        newest.lineOffset === script.lineOffset &&
-        newest.columnOffset === script.columnOffset &&
-        !this.#currentState?.some(({scriptHash}) => scriptHash === script.hash),
-    );
   }
 
   /**

@@ -7,6 +7,8 @@ import {type StoredBreakpoint, storageId} from './BreakpointStorage.ts';
 
 interface SourceText {
   text: string;
+  /** The target that ran it. */
+  targetId: string;
   /** The text before, and its breakpoints by their present ids. Those whose lines were deleted may share one. */
   previous?: {text: string; records: Multimap<string, StoredBreakpoint>};
 }
@@ -25,22 +27,26 @@ export class SourceTexts {
 
   /** To be called when a breakpoint is set in the file. */
   remember(file: UISourceCode): void {
-    const text = this.#newestText(file);
-    if (text !== null && this.#texts.get(file.url())?.text !== text) {
-      this.#texts.set(file.url(), {text});
+    const newest = this.#newestText(file);
+    if (newest && this.#texts.get(file.url())?.text !== newest.text) {
+      this.#texts.set(file.url(), newest);
     }
   }
 
   /** Whether the file has a later text than that of its breakpoints. */
   isLater(file: UISourceCode): boolean {
     const known = this.#texts.get(file.url());
-    const text = known ? this.#newestText(file) : null;
-    if (!known || text === null || text === known.text) {
+    const newest = known ? this.#newestText(file) : null;
+    if (!known || !newest || newest.text === known.text) {
       return false;
     }
-    // The inspector finds the scripts of all earlier texts when it connects, but stored breakpoints belong to the last.
-    const [{wasFound}] = this.#binding.scriptsForUISourceCode(file);
-    return !wasFound && areVersions(known.text, text);
+    // The inspector finds the scripts of all earlier texts when it connects, but stored breakpoints belong to the last. A
+    // process that was started again has only one.
+    const [{wasFound, debuggerModel, sourceURL}] = this.#binding.scriptsForUISourceCode(file);
+    const isRestarted =
+      !debuggerModel.target().targetManager().targetById(known.targetId) &&
+      debuggerModel.scriptsForSourceURL(sourceURL).length === 1;
+    return (!wasFound || isRestarted) && areVersions(known.text, newest.text);
   }
 
   /**
@@ -52,16 +58,16 @@ export class SourceTexts {
     file: UISourceCode,
   ): Promise<(breakpoints: Breakpoint[]) => {moves: Map<Breakpoint, StoredBreakpoint>; returned: StoredBreakpoint[]}> {
     const known = this.#texts.get(file.url());
-    const text = this.#newestText(file);
-    const edit = known && text !== null ? await editBetween(known.text, text) : undefined;
+    const newest = this.#newestText(file);
+    const edit = known && newest ? await editBetween(known.text, newest.text) : undefined;
     return breakpoints => {
       const moves = new Map<Breakpoint, StoredBreakpoint>();
       const returned: StoredBreakpoint[] = [];
-      if (!edit || !known || text === null || this.#texts.get(file.url()) !== known) {
+      if (!edit || !known || !newest || this.#texts.get(file.url()) !== known) {
         return {moves, returned};
       }
       // What comes back with the previous text, as after an undo, has its breakpoints again.
-      const before = known.previous?.text === text ? known.previous.records : undefined;
+      const before = known.previous?.text === newest.text ? known.previous.records : undefined;
       const records = new Multimap<string, StoredBreakpoint>();
       const placed = new Map<string, StoredBreakpoint>();
       const keptLines = edit.keptLines();
@@ -81,7 +87,7 @@ export class SourceTexts {
         records.set(id, state);
         returned.push(...others);
       }
-      this.#texts.set(file.url(), {text, previous: {text: known.text, records}});
+      this.#texts.set(file.url(), {...newest, previous: {text: known.text, records}});
       return {moves, returned};
     };
   }
@@ -95,8 +101,9 @@ export class SourceTexts {
   }
 
   /** Null if the file isn't an original source, or if its source map doesn't contain the text. */
-  #newestText(file: UISourceCode): string | null {
+  #newestText(file: UISourceCode): SourceText | null {
     const [script] = file.contentType().isFromSourceMap() ? this.#binding.scriptsForUISourceCode(file) : [];
-    return script?.sourceMap()?.embeddedContentByURL(file.url()) ?? null;
+    const text = script?.sourceMap()?.embeddedContentByURL(file.url()) ?? null;
+    return text === null ? null : {text, targetId: script.target().id()};
   }
 }

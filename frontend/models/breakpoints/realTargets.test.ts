@@ -18,7 +18,7 @@ import {type Bindings, createBindings} from '#testing/bindings.ts';
 import {bundle, shopSources} from '#testing/bundle.ts';
 import {canEditScripts} from '#testing/canEditScripts.ts';
 import {runFormatterInThread} from '#testing/formatterInThread.ts';
-import {attach, attachToNode, attachToPage} from '#testing/realTargets.ts';
+import {attach, attachToNode, attachToPage, startNode} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 
 let built: Awaited<ReturnType<typeof bundle>>;
@@ -272,7 +272,7 @@ globalThis.add = add;
   /** The text as a module of a development server: each version has an address of its own. */
   function moduleOf(text: string, version: number, address = `cart.js?t=${version}`): string {
     const mappings = `;AAAA${';AACA'.repeat(text.split('\n').length - 2)}`;
-    const map = {version: 3, sources: ['cart.ts'], sourcesContent: [text], names: [], mappings};
+    const map = {version: 3, sources: ['https://a.test/cart.ts'], sourcesContent: [text], names: [], mappings};
     return `(() => {\n${text}})();
 //# sourceURL=https://a.test/${address}
 //# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
@@ -388,16 +388,62 @@ globalThis.add = add;
     expect(await placeOf(await nextPause(() => node.evaluate('setTimeout(add, 0, 1, 2), 0')))).toBe('cart.ts:8');
   });
 
-  test('it shows and stops only there if the versions share an address', async () => {
+  test('it moves with its code if a process was started again, and runs before the inspector is connected', async () => {
+    const {cart} = await start();
+    await setBreakpoint(cart, 6);
+    target.dispose('ended');
+    const node = await startNode(`setInterval(() => {}, 1000); ${moduleOf(withLinesAbove, 0)}`, {waits: false});
+    await vi.waitUntil(() => node.evaluate('typeof add === "function"'));
+    use({target: attach(node.address, Type.NODE, 'next')});
+    await vi.waitFor(() => expect([shown(), storedLines()]).toEqual([['cart.ts:8'], [8]]));
+  });
+
+  test('what React makes with the old text leaves the file and its breakpoint alone', async () => {
+    const {node, cart} = await start();
+    await setBreakpoint(cart, 6);
+    await node.evaluate(moduleOf(withLinesAbove, 1));
+    await vi.waitFor(() => expect(shown()).toEqual(['cart.ts:8']));
+    await node.evaluate(moduleOf(CART, 0).replace('sourceURL=', 'sourceURL=about://React/Server/'));
+    const script = await vi.waitUntil(() => model.scripts().find(script => script.isStackFrameOfReact));
+    await model.sourceMapManager().sourceMapForClientPromise(script);
+    expect([shown(), storedLines()]).toEqual([['cart.ts:8'], [8]]);
+  });
+
+  test('none is lost if an older script has got the source map of the newer one', async () => {
+    const {node, cart} = await start();
+    const other = `${'//\n'.repeat(8)}globalThis.other = 1;\n`;
+    await node.evaluate(moduleOf(CART, 1).replace(CART, other));
+    await vi.waitUntil(() => !cart.isPresent());
+    for (const line of [4, 5, 6]) {
+      await setBreakpoint(await file('cart.ts'), line);
+    }
+    expect(storedLines()).toEqual([4, 5, 6]);
+  });
+
+  test('it shows and stops only there if the versions share an address, even before their maps are there', async () => {
     const {node, cart} = await start();
     await setBreakpoint(cart, 5);
-    for (const text of [CART, withLinesAbove, `// zero\n${withLinesAbove}`]) {
-      await node.evaluate(moduleOf(text, 1, 'update.js'));
-      await vi.waitFor(() =>
-        expect(shown()).toEqual([`cart.ts:${text.split('\n').findIndex(line => /bravo =/.test(line)) + 1}`]),
-      );
+    const update = async (text: string) => void (await node.evaluate(moduleOf(text, 0)));
+    const isSetAt = async (line: number) => {
+      const {storage} = bindings.breakpointManager;
+      await vi.waitUntil(() => [...storage.breakpoints.values()][0]?.resolvedState?.[0].lineNumber === line);
+      await bindings.breakpointManager.allBreakpointLocations()[0].breakpoint.updateBreakpoint();
+      expect(shown()).toEqual([`cart.ts:${line}`]);
+    };
+    await update(withLinesAbove);
+    await isSetAt(7);
+    await Promise.race([model.once('DebuggerPaused'), update(`// zero\n${withLinesAbove}add(1, 2);\n`)]);
+    expect(model.isPaused()).toBe(false);
+    await isSetAt(8);
+    const scripts = [];
+    for (const name of ['first', 'add']) {
+      const frame = await nextPause(() => node.evaluate(`setTimeout(${name}, 0, 1, 2), 0`));
+      expect(await placeOf(frame)).toBe('cart.ts:8');
+      scripts.push(frame.script);
+      model.resume();
     }
-    expect(await placeOf(await nextPause(() => node.evaluate('setTimeout(add, 0, 1, 2), 0')))).toBe('cart.ts:8');
+    const [newest, , oldest] = model.scriptsForSourceURL(scripts[0].sourceURL);
+    expect(scripts.map(({scriptId}) => scriptId)).toEqual([oldest.scriptId, newest.scriptId]);
   });
 });
 

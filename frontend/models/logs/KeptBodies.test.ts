@@ -151,19 +151,25 @@ test.each([
   },
 );
 
-test('with "Preserve log", an event stream that is read while it arrives lacks its beginning only until it ends', async () => {
+test('with "Preserve log", a response that is read while it arrives lacks its beginning only until it ends', async () => {
   Settings.instance().moduleSetting('network-log.preserve-log').set(true);
   const log = NetworkLog.instance();
   const {page, target} = await attachToPage('slow', {path: '/mended'});
   await target.networkAgent().invoke_getSecurityIsolationStatus({});
-  await page.evaluate("void fetch('/chat').then(response => response.text())");
-  const chat = await vi.waitUntil(() => log.requestForURL(`${page.origin}/chat`));
-  await vi.waitUntil(() => chat.resourceSize);
-  const content = (await chat.requestStreamingContent()) as StreamingContentData;
+  const open = async (path: string) => {
+    await page.evaluate(`void fetch('${path}').then(response => response.text())`);
+    const request = await vi.waitUntil(() => log.requestForURL(page.origin + path));
+    await vi.waitUntil(() => request.resourceSize);
+    return {request, content: (await request.requestStreamingContent()) as StreamingContentData};
+  };
+  const {request: chat, content} = await open('/chat');
+  const {content: bytes} = await open('/chat.bin');
   await page.evaluate("void fetch('/go')");
   await vi.waitUntil(() => chat.eventSourceMessages().length === 2);
   const [tea, cup] = chat.eventSourceMessages();
   expect([tea.data, cup.data]).toEqual(['tea', 'a cup\nof tea']);
   expect(tea.time).toBeLessThan(cup.time);
-  expect(content.content().text).toBe('data: tea\n\ndata: a cup\ndata: of tea\n\n');
+  const text = 'data: tea\n\ndata: a cup\ndata: of tea\n\n';
+  expect(content.content().text).toBe(text);
+  await vi.waitFor(() => expect(atob(bytes.content().base64)).toBe(text));
 });

@@ -241,7 +241,7 @@ export class OverrideInterceptor {
 /** What the browser has read before a response can be changed. It reads it again only if the request is fulfilled. */
 const READ_EARLY = /^(content-type|set-cookie)$/i;
 const READ_EARLY_OF_DOCUMENT =
-  /policy|^(content-type|set-cookie|x-frame-options|origin-agent-cluster|accept-ch|critical-ch|reporting-endpoints)$/i;
+  /policy|^(content-type|allow-csp-from|set-cookie|x-frame-options|origin-agent-cluster|accept-ch|critical-ch|reporting-endpoints)$/i;
 
 function mayStream({resourceType, responseStatusCode, responseHeaders = []}: InterceptedRequest, headers: NameValue[]) {
   const isDocument = resourceType === 'Document';

@@ -1,6 +1,6 @@
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {isTextType} from '#core/platform/MimeType.ts';
-import {concatBase64} from '#core/platform/StringUtilities.ts';
+import {concatBase64, toBase64} from '#core/platform/StringUtilities.ts';
 import {ContentData, type ContentDataOrError} from './ContentData.ts';
 
 export const Events = Object.freeze({ChunkAdded: 'ChunkAdded', Completed: 'Completed'} as const);
@@ -52,7 +52,9 @@ export class StreamingContentData extends ObjectWrapper<EventTypes> {
 
   /** To be called after the last chunk if the beginning was missing. */
   complete(content: ContentData): void {
-    this.#contentData = content;
+    // Browsers may report bytes as a text if they are valid UTF-8, but the views of bytes go on reading Base64.
+    const isForBytes = !this.isTextContent && !content.createdFromBase64;
+    this.#contentData = isForBytes ? new ContentData(toBase64(content.text), true, this.mimeType) : content;
     this.#chunks = [];
     this.dispatchEventToListeners(Events.Completed);
   }

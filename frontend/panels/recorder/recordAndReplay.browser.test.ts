@@ -189,11 +189,13 @@ test('a press that the user takes back by leaving the button is not replayed as 
   });
   const {session, flows} = await startRecording();
   const from = await placeOf(page, 'document.querySelector("button")');
-  const to = await placeOf(page, 'document.querySelector("p")');
+  const outsideOfView = {x: -20, y: from.y};
   const mouse = {button: 'left', clickCount: 1};
-  await page.send('Input.dispatchMouseEvent', {...mouse, ...from, type: 'mousePressed'});
-  await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseMoved'});
-  await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseReleased'});
+  for (const to of [await placeOf(page, 'document.querySelector("p")'), outsideOfView]) {
+    await page.send('Input.dispatchMouseEvent', {...mouse, ...from, type: 'mousePressed'});
+    await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseMoved'});
+    await page.send('Input.dispatchMouseEvent', {...mouse, ...to, type: 'mouseReleased'});
+  }
   await vi.waitUntil(() => session.cloneUserFlow().steps.length === 3);
   await session.stop();
   expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
@@ -283,6 +285,94 @@ test('a number that is typed and taken back, and clicks on the arrows of its fie
   const held = await page.evaluate('document.title');
   expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
   expect(await page.evaluate('document.title')).toBe(held);
+});
+
+test('what the user writes and formats in a rich text is replayed, also where it was saved, and all else keeps its format', async () => {
+  const {page} = await attachToPage({
+    'index.html': `
+    <div id="editor" contenteditable="false">
+      <h2>Teas</h2><p><b>Green</b> or <a href="#black">black</a></p><ul><li>one</li><li>two</li></ul><p><i>Last</i></p>
+    </div>
+    <script>
+      editor.innerHTML = localStorage.text ?? editor.innerHTML;
+      editor.oninput = () => { localStorage.text = editor.innerHTML; };
+      setTimeout(() => { editor.contentEditable = true; }, 1000);
+    </script>`,
+  });
+  await vi.waitUntil(() => page.evaluate('editor.isContentEditable'));
+  const {session, flows} = await startRecording();
+  await click(page, 'document.querySelector("p:last-child")');
+  await type(page, 'x');
+  await click(page, 'document.querySelector("li")');
+  const enter = {key: 'Enter', windowsVirtualKeyCode: 13};
+  await page.send('Input.dispatchKeyEvent', {type: 'keyDown', text: '\r', ...enter});
+  await page.send('Input.dispatchKeyEvent', {type: 'keyUp', ...enter});
+  await type(page, 'new');
+  await click(page, 'document.querySelector("a")', 2);
+  const control = {key: 'Control', code: 'ControlLeft', windowsVirtualKeyCode: 17};
+  await page.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', modifiers: 2, ...control});
+  await page.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', modifiers: 2, key: 'b', windowsVirtualKeyCode: 66});
+  await page.send('Input.dispatchKeyEvent', {type: 'keyUp', modifiers: 2, key: 'b', windowsVirtualKeyCode: 66});
+  await page.send('Input.dispatchKeyEvent', {type: 'keyUp', ...control});
+  await click(page, 'document.querySelector("h2")');
+  await type(page, 'z');
+  await session.stop();
+  const text = await page.evaluate('editor.innerHTML.trim()');
+  expect(text).toBe(
+    '<h2>Teasz</h2><p><b>Green</b> or <a href="#black"><b>black</b></a></p>' +
+      '<ul><li>one</li><li>new</li><li>two</li></ul><p><i>Lastx</i></p>',
+  );
+  await page.evaluate('localStorage.clear()');
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('editor.innerHTML.trim()')).toBe(text);
+  // The format is a switch.
+  const {steps, ...rest} = flows.at(-1)!;
+  const edits = steps.filter(({type}) => !type.startsWith('key'));
+  expect(await play({...rest, steps: edits}).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('editor.innerHTML.trim()')).toBe(text);
+});
+
+test('a rich text that has changed in many places since the recording gets the recorded text in time', async () => {
+  const {page} = await attachToPage({
+    'index.html': `
+    <p id="editor" contenteditable style="height: 100px; overflow: auto"></p>
+    <script>
+      const name = localStorage.name ?? 'Sencha';
+      localStorage.name = 'Assam';
+      editor.textContent = Array.from({length: 800}, (_, i) => 'Number ' + i + ' on the list is ' + name).join(', ');
+    </script>`,
+  });
+  const {session, flows} = await startRecording();
+  await click(page, 'editor');
+  await type(page, 'x');
+  await session.stop();
+  const text = await page.evaluate('editor.textContent');
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(String(await page.evaluate('editor.textContent')).replaceAll('\u00a0', ' ')).toBe(text);
+});
+
+test('a click on what is drawn outside the box of its element is replayed: the line of an icon, a checkbox beside its label', async () => {
+  const {page} = await attachToPage({
+    'index.html': `
+    <style>
+      label { position: relative; margin: 40px; }
+      label::before { content: ''; position: absolute; left: -20px; width: 16px; height: 16px; background: teal; }
+    </style>
+    <button onclick="document.title += 'bold'">
+      <svg width="24" height="24" fill="none" stroke="black" stroke-width="4"><path d="M6 6h12v12"></path></svg>
+    </button>
+    <p><label onclick="document.title += 'agreed'">Agree</label></p>`,
+  });
+  const {session, flows} = await startRecording();
+  const icon = await page.evaluate('document.querySelector("svg").getBoundingClientRect().toJSON()');
+  await clickAt(page, {x: icon.x + 12, y: icon.y + 5});
+  await clickAt(page, {x: icon.x + 17, y: icon.y + 7});
+  const label = await page.evaluate('document.querySelector("label").getBoundingClientRect().toJSON()');
+  await clickAt(page, {x: label.x - 10, y: label.y + 8});
+  await session.stop();
+  expect(await page.evaluate('document.title')).toBe('boldboldagreed');
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('document.title')).toBe('boldboldagreed');
 });
 
 test('an input method, addresses typed by the user, forms sent to their own page, and the keys that end a recording', async () => {

@@ -59,7 +59,7 @@ export class Input {
     const [first, ...others] = text.split(/\r\n?|\n/);
     if (first) {
       await this.#session.send('Input.insertText', {text: first});
-    } else {
+    } else if (!others.length) {
       await this.keyDown('Backspace');
       await this.keyUp('Backspace');
     }

@@ -134,13 +134,6 @@ export class CookieItemsView extends StorageItemsView {
     await this.#delete(this.#shownCookies);
   }
 
-  override async deleteSelectedItem(): Promise<void> {
-    const cookie = this.#table.selectedCookie();
-    if (cookie) {
-      await this.#delete([cookie]);
-    }
-  }
-
   async #save(cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
     const isStored = await storeCookie(this.#model, cookie, oldCookie);
     if (isStored) {

@@ -96,12 +96,6 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
     this.#announceCount();
   }
 
-  override async deleteSelectedItem(): Promise<void> {
-    if (this.#editable && this.#selectedKey !== null) {
-      await this.removeItem(this.#selectedKey);
-    }
-  }
-
   keys(): string[] {
     return [...this.#shownItems.keys()];
   }

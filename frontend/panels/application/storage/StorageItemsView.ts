@@ -69,7 +69,10 @@ export abstract class StorageItemsView extends VBox {
   /** Applies the filter to what the target has answered before. */
   protected abstract filterChanged(): void;
   abstract deleteAllItems(): Promise<void>;
-  abstract deleteSelectedItem(): Promise<void>;
+
+  deleteSelectedItem(): void {
+    this.element.querySelector('rorezuvu-data-grid')?.deleteSelectedRow();
+  }
 
   override wasShown(): void {
     super.wasShown();

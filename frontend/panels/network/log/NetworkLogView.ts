@@ -132,6 +132,9 @@ export class NetworkLogView
     moduleSetting<boolean>('network-color-code-resource-types').addChangeListener(() => this.invalidateAllItems());
     TargetManager.instance().observeModels(NetworkManager, this, {scoped: true});
     const log = NetworkLog.instance();
+    for (const request of log.requests()) {
+      this.#onRequestUpdated(request); // Their processes may all have ended.
+    }
     log.addEventListener('RequestAdded', ({data}) => this.#onRequestUpdated(data.request));
     log.addEventListener('RequestUpdated', ({data}) => this.#onRequestUpdated(data.request));
     log.addEventListener('RequestRemoved', ({data}) => this.#onRequestRemoved(data.request));

@@ -1,5 +1,5 @@
 import type {PointerButton, PointerDeviceType, Selector} from '../models/Schema.ts';
-import {clickTarget, offsetWithin} from './clicks.ts';
+import {clickTarget, isUnderMouse, isWithin, offsetWithin} from './clicks.ts';
 import {editableText} from './editableText.ts';
 import {ClientLogger} from './Logger.ts';
 import type {ChangeMessage, SetupOptions, StepMessage, StopShortcut} from './messages.ts';
@@ -44,10 +44,6 @@ class Target {
       this.#element = element;
     }
   }
-}
-
-function isWithin({left, right, top, bottom}: DOMRect, {clientX, clientY}: MouseEvent): boolean {
-  return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }
 
 const attributesOf = ({attributes}: Element) => Array.from(attributes, ({name, value}) => `${name}=${value}`).join();
@@ -227,6 +223,10 @@ export class RecordingClient {
   }
 
   #onInput(event: Event): void {
+    // Formats aren't part of the text. The keys or clicks that set them are steps already.
+    if (event instanceof InputEvent && event.inputType.startsWith('format')) {
+      return;
+    }
     this.#updateInputTarget(event);
     const {element, selectors} = this.#inputTarget;
     // Switches are recorded as clicks. Of a chosen file, pages learn only the name, and nobody can fill that in.
@@ -272,7 +272,9 @@ export class RecordingClient {
       }
       deviceType = event.pointerType;
     }
-    if (offsetX < 0 || offsetY < 0) {
+    // The mouse may have left the view or a slider before the release. What a style draws beside its element, as the
+    // checkbox of a label, belongs to it.
+    if ((offsetX < 0 || offsetY < 0) && !isUnderMouse(element, event)) {
       return;
     }
     const isOnArrow = this.#arrowChange && element === pressed?.element;

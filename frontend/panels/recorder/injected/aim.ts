@@ -8,7 +8,7 @@ export interface Obstacle {
   cover?: string;
 }
 
-/** Where to click an element, from the top left corner of its box. */
+/** Where to click an element, from the top left corner of its `measurable` element. */
 export interface Aim {
   x: number;
   y: number;
@@ -51,6 +51,12 @@ function elementAt(x: number, y: number): Element | null {
   return found;
 }
 
+/** For a shape, the browser also counts its lines as part of its box, so its drawing stands for it. */
+export function measurable(element: Element): Element {
+  const drawing = element instanceof SVGElement && element.ownerSVGElement;
+  return drawing ? measurable(drawing) : element;
+}
+
 export function aimAt(element: Element, offset: {x: number; y: number} | null): Aim {
   let obstacle: Obstacle | null = null;
   for (const isCentered of [false, true]) {
@@ -64,7 +70,8 @@ export function aimAt(element: Element, offset: {x: number; y: number} | null): 
     for (const point of [offset ?? middle, middle]) {
       const hit = elementAt(box.x + point.x, box.y + point.y);
       if (hit && reaches(hit, element)) {
-        return {...point, obstacle: null, isFrame: 'contentWindow' in hit};
+        const {x, y} = measurable(element).getBoundingClientRect();
+        return {x: box.x + point.x - x, y: box.y + point.y - y, obstacle: null, isFrame: 'contentWindow' in hit};
       }
       obstacle = hit ? {type: 'elementCovered', cover: describeElement(hit)} : {type: 'outOfView'};
       // Behind the point there is only what contains the element, so its size or shape has changed: take its middle.

@@ -7,6 +7,7 @@ test.each([
   ['first<div>second</div>', 'first\nsecond'],
   ['a<br>b<br>', 'a\nb'],
   ['<p>\ufeff<br></p><p style="white-space: pre">  x  = 1</p><p hidden>y</p>', '\n  x  = 1'],
+  ['<p>a</p><p>&nbsp;b</p>', 'a\n\u00a0b'],
   ['', ''],
 ])('the text of the editor %j has a line for each block', (content, text) => {
   const editor = document.body.appendChild(document.createElement('div'));

@@ -1,26 +1,44 @@
+/** A boundary point, as of a selection. */
+export interface Place {
+  node: Node;
+  offset: number;
+}
+
 /**
  * The text of an editor with a line for each of its blocks, as the user would type it again. `textContent` joins the
- * lines, and `innerText` puts empty ones between paragraphs.
+ * lines, and `innerText` puts empty ones between paragraphs. `places` gets where each character begins, and where each
+ * line ends.
  */
-export function editableText(editor: Element): string {
+export function editableText(editor: Element, places?: Place[]): string {
   const lines: string[] = [];
   let line: string | undefined;
-  const endLine = (): void => {
+  const endLine = (place: Place): void => {
     if (line !== undefined) {
       lines.push(line);
+      places?.push(place);
       line = undefined;
     }
   };
-  const visit = (node: Node, keepsSpace: boolean): void => {
-    if (node instanceof Text) {
+  const readText = (node: Text, keepsSpace: boolean): void => {
+    const {data} = node;
+    let followsSpace = false;
+    for (let offset = 0; offset < data.length; offset++) {
+      const character = data[offset];
+      const isSpace = !keepsSpace && ' \t\r\n'.includes(character);
       // Editors mark empty places with this character.
-      const text = node.data.replaceAll('\ufeff', '');
-      const collapsed = text.replace(/[ \t\r\n]+/g, ' ');
-      const shown = keepsSpace ? text : line ? collapsed : collapsed.trimStart();
-      line = shown ? (line ?? '') + shown : line;
+      if (character !== '\ufeff' && !(isSpace && (followsSpace || !line))) {
+        line = (line ?? '') + (isSpace ? ' ' : character);
+        places?.push({node, offset});
+        followsSpace = isSpace;
+      }
+    }
+  };
+  const visit = (node: Node, place: Place, keepsSpace: boolean): void => {
+    if (node instanceof Text) {
+      readText(node, keepsSpace);
     } else if (node instanceof HTMLBRElement) {
       line ??= '';
-      endLine();
+      endLine(place);
     } else if (node instanceof Element) {
       const {display, whiteSpaceCollapse} = getComputedStyle(node);
       if (display === 'none') {
@@ -28,17 +46,17 @@ export function editableText(editor: Element): string {
       }
       const isBlock = node !== editor && !/^(inline|contents)/.test(display);
       if (isBlock) {
-        endLine();
+        endLine(place);
       }
-      for (const child of node.childNodes) {
-        visit(child, whiteSpaceCollapse !== 'collapse');
+      for (const [offset, child] of node.childNodes.entries()) {
+        visit(child, {node, offset}, whiteSpaceCollapse !== 'collapse');
       }
       if (isBlock) {
-        endLine();
+        endLine({node, offset: node.childNodes.length});
       }
     }
   };
-  visit(editor, false);
-  endLine();
+  visit(editor, {node: editor, offset: 0}, false);
+  endLine({node: editor, offset: editor.childNodes.length});
   return lines.join('\n');
 }

@@ -1,6 +1,7 @@
 // Runs in the inspected page during a replay: finds elements, and does what input events can't do.
 import type {JSONValue, Selector, WaitForElementStep} from '../models/Schema.ts';
-import {type Aim, aimAt, ClickGuard, isVeiled, nextMoveReaches} from './aim.ts';
+import {type Aim, aimAt, ClickGuard, isVeiled, measurable, nextMoveReaches} from './aim.ts';
+import {type Difference, selectDifference} from './selectDifference.ts';
 import {type AccessibilityFunctions, queryByARIA} from './selectors/ARIASelector.ts';
 import {queryByText} from './selectors/TextSelector.ts';
 import {deepQuerySelectorAll} from './selectors/tree.ts';
@@ -123,24 +124,10 @@ const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password', 'numbe
 const takesTyping = (field: HTMLInputElement) =>
   typedFields.includes(field.type) && (field.getRootNode() as Document | ShadowRoot).activeElement === field;
 
-/** "selected" if the text in the element is selected, for real input to replace it. */
-export type FillResult = 'filled' | 'selected' | 'removed' | 'no-option';
+/** `unready`: the step has to find the field once more. */
+export type FillResult = 'filled' | Difference | 'unready' | 'no-option';
 
-/** In milliseconds. */
-const SELECTION_SETTLES_AFTER = 100;
-
-/** Completes when the page has heard of it: editors that keep the selection themselves would replace another text. */
-async function selectText(element: Element): Promise<void> {
-  const isAnnounced = new Promise(resolve => {
-    document.addEventListener('selectionchange', resolve, {once: true});
-    // The text may be selected already.
-    setTimeout(resolve, SELECTION_SETTLES_AFTER);
-  });
-  getSelection()?.selectAllChildren(element);
-  await isAnnounced;
-}
-
-async function enter(element: Element, value: string, timeout: number): Promise<FillResult> {
+async function enter(element: Element, value: string, timeout: number, mostOthers: number): Promise<FillResult> {
   (element as HTMLElement).focus();
   if (element instanceof HTMLSelectElement) {
     const hasOption = () => [...element.options].some(option => option.value === value);
@@ -156,8 +143,12 @@ async function enter(element: Element, value: string, timeout: number): Promise<
   }
   if (!(element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement)) {
     // Rich-text editors ignore some commands of scripts.
-    await selectText(element);
-    return 'selected';
+    const difference = await selectDifference(element, value, mostOthers);
+    if (!difference) {
+      // Saved by an earlier replay. The page may wait for input all the same, as with a button to save it.
+      element.dispatchEvent(new InputEvent('input', {bubbles: true, composed: true}));
+    }
+    return difference ?? 'filled';
   }
   element.select();
   // As if typed, so that the page hears of it in the usual way.
@@ -197,6 +188,8 @@ const client = {
     return aimAt(element, offset);
   },
 
+  measurable,
+
   expectMouse(element: Element): void {
     mouseMove = nextMoveReaches(element);
   },
@@ -216,8 +209,10 @@ const client = {
     return isVeiled(field);
   },
 
-  async fill(element: Element, value: string, timeout: number): Promise<FillResult> {
-    return element.isConnected ? enter(element, value, timeout) : 'removed';
+  async fill(element: Element, value: string, timeout: number, mostOthers: number): Promise<FillResult> {
+    // Many editors can be edited only once their text is loaded.
+    const takesText = element.isConnected && !element.matches('[contenteditable="false"]');
+    return takesText ? enter(element, value, timeout, mostOthers) : 'unready';
   },
 
   scroll(element: Element | null, x: number, y: number): void {

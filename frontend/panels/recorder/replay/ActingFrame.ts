@@ -9,6 +9,8 @@ import {StepError} from '../models/replayErrors.ts';
 import {accessibilityFunctions} from '../util/accessibilityFunctions.ts';
 
 const WORLD_NAME = 'rorezuvu_replay';
+/** A text with more differences is another one. Typing each by itself would take too long. */
+const MAX_SINGLE_EDITS = 10;
 
 type ClientMethod = keyof ReplayClient;
 /** An object in the page. */
@@ -168,13 +170,20 @@ export class ActingFrame {
     return Boolean((await this.#callOn(objectId, 'waitForElements', values, true)).value);
   }
 
-  async fill(field: Handle, value: string, timeout: number): Promise<Exclude<FillResult, 'selected'>> {
-    const result = (await this.#call('fill', [field, {value}, {value: timeout}], true)).value as FillResult;
-    if (result !== 'selected') {
-      return result;
+  async fill(field: Handle, value: string, timeout: number): Promise<Extract<FillResult, string>> {
+    // Typing one must leave fewer, or else the page changes what is typed.
+    for (let mostOthers = MAX_SINGLE_EDITS; ; ) {
+      const args = [field, {value}, {value: timeout}, {value: mostOthers}];
+      const result = (await this.#call('fill', args, true)).value as FillResult;
+      if (typeof result === 'string') {
+        return result;
+      }
+      await this.page.input.insertText(result.typing);
+      if (!result.others) {
+        return 'filled';
+      }
+      mostOthers = result.others - 1;
     }
-    await this.page.input.insertText(value);
-    return 'filled';
   }
 
   async scroll(element: Handle | null, x: number, y: number): Promise<void> {
@@ -196,7 +205,8 @@ export class ActingFrame {
     if (aim.obstacle) {
       return {obstacle: aim.obstacle};
     }
-    const {model} = await this.session.send('DOM.getBoxModel', element);
+    const {objectId} = await this.#call('measurable', [element], false);
+    const {model} = await this.session.send('DOM.getBoxModel', {objectId});
     const xs = model.border.filter((_, index) => index % 2 === 0);
     const ys = model.border.filter((_, index) => index % 2 === 1);
     const point = {x: Math.min(...xs) + aim.x, y: Math.min(...ys) + aim.y};

@@ -1,5 +1,5 @@
 // One shop twice: "/faulty" has every fault that the insights know, and "/mended" has none. "/halting" stops loading in
-// its middle until somebody requests "/go", and so does "/chat". "/news" and "/parts" never end.
+// its middle until somebody requests "/go", and so do "/chat" and "/chat.bin". "/news" and "/parts" never end.
 import {setTimeout as delay} from 'node:timers/promises';
 import {gzipSync} from 'node:zlib';
 import {noisePNG} from '../busy/server.mjs';
@@ -78,8 +78,9 @@ export async function handle(request, response) {
     response.end();
   } else if (request.url === '/news') {
     response.writeHead(200, {'content-type': 'text/event-stream'}).write('data: tea\n\n');
-  } else if (request.url === '/chat') {
-    response.writeHead(200, {'content-type': 'text/event-stream'}).write('data: tea\n\ndata: a cup\n');
+  } else if (request.url === '/chat' || request.url === '/chat.bin') {
+    const type = request.url === '/chat' ? 'text/event-stream' : 'application/octet-stream';
+    response.writeHead(200, {'content-type': type}).write('data: tea\n\ndata: a cup\n');
     await new Promise(resolve => halts.push(resolve));
     response.end('data: of tea\n\n');
   } else if (request.url === '/parts') {

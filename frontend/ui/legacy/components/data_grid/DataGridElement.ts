@@ -36,6 +36,8 @@ export class DataGridElement extends HTMLElement {
   readonly #hiddenColumns = new Set<string>();
   /** Rows that show edited values, which the markup may not contain yet. */
   readonly #editedNodes = new Set<DataGridElementNode>();
+  /** By the user. After these, the selection goes on to the next row. */
+  readonly #deletedRows = new WeakSet<Element>();
   /** A new entry that was already reported. The next change of the markup replaces it. */
   #committedCreationNode: DataGridElementNode | null = null;
 
@@ -163,7 +165,7 @@ export class DataGridElement extends HTMLElement {
     }
     const isEditable = this.#columns.some(({editable}) => editable);
     grid.setEditCallback(isEditable ? this.#onEdit : undefined, CREATION_ROWS_FROM_MARKUP);
-    grid.deleteCallback = isEditable ? node => this.#emit('delete', node.configElement) : undefined;
+    grid.deleteCallback = isEditable ? ({configElement}) => this.#delete(configElement) : undefined;
     if (this.#columns.some(({id}) => !this.#hiddenColumns.has(id))) {
       this.#showColumns();
     }
@@ -242,6 +244,19 @@ export class DataGridElement extends HTMLElement {
     }
   }
 
+  /** Like the key Delete. */
+  deleteSelectedRow(): void {
+    const {selectedNode} = this.#grid;
+    if (selectedNode) {
+      this.#grid.deleteCallback?.(selectedNode);
+    }
+  }
+
+  #delete(row: Element): void {
+    this.#deletedRows.add(row);
+    this.#emit('delete', row);
+  }
+
   #removeNode(node: DataGridElementNode): void {
     node.forgetRow();
     node.remove();
@@ -256,6 +271,10 @@ export class DataGridElement extends HTMLElement {
     for (const row of records.flatMap(({removedNodes}) => rowsIn(removedNodes))) {
       const node = DataGridElementNode.get(row);
       if (node && node !== this.#grid.creationNode) {
+        if (this.#grid.deleteCallback && !this.#deletedRows.has(row)) {
+          // Otherwise the next "Delete" would hit a row that the user hasn't chosen.
+          node.deselect();
+        }
         this.#removeNode(node);
       }
     }
