@@ -83,28 +83,6 @@ test('declarations are typed one after the other, with their colons and semicolo
   expect(problems).toEqual([]);
 });
 
-test('a press that ends the edit of a selector edits what it was on, though the rules then change places', async () => {
-  const rules = '.a { order: 1 } p.a { top: 1px } p#b { order: 2 }';
-  const site = await workbench.openSite({
-    'index.html': `<!doctype html><style>${rules}</style><p id="b" class="a">text</p>`,
-  });
-  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
-  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
-  await page.locator('.selector', {hasText: /^\.a$/}).click();
-  await page.keyboard.type('#b');
-  await page.locator('.styles-section li', {hasText: 'top'}).locator('.value').hover();
-  await page.mouse.down();
-  // Longer than the pane takes to show the new order.
-  await page.waitForTimeout(1000);
-  await page.mouse.up();
-  await page.keyboard.type('2px;');
-  const written = () => site.evaluate('[...document.styleSheets[0].cssRules].map(({cssText}) => cssText).join(" ")');
-  await expect.poll(written).toBe('#b { order: 1; } p.a { top: 2px; } p#b { order: 2; }');
-  await page.keyboard.press('Escape');
-  await expect.poll(() => page.locator('.selector', {hasText: /^(#b|p\.a)$/}).allTextContents()).toEqual(['#b', 'p.a']);
-  expect(problems).toEqual([]);
-});
-
 test('a declaration that is being typed while the page reloads is written to the new page, if its rule is still there', async () => {
   const rules = '<style>p { order: 1; top: 0 } i { left: 0 } p { left: 1px }</style>';
   const site = await workbench.openSite({
@@ -215,23 +193,18 @@ test('typing also goes on if the new element is reported long after the removal 
 });
 
 test('a click on a checkbox counts also if its rule is drawn anew before the button is released', async () => {
-  const site = await workbench.openSite({
-    'index.html': '<!doctype html><style>p { order: 1; top: 0 }</style><p>text</p>',
-  });
+  const site = await workbench.openSite({'index.html': '<!doctype html><style>p { order: 1 }</style><p>text</p>'});
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
   await page.locator('#elements-content li', {hasText: 'text'}).last().click();
-  await page.locator('.styles-section li', {hasText: 'top'}).locator('.value').click();
-  await page.keyboard.type('2px');
   const checkbox = page.locator('.styles-section li', {hasText: 'order'}).locator('input');
   await checkbox.hover();
   const old = await checkbox.elementHandle();
-  // This ends the edit, which draws the rows anew.
   await page.mouse.down();
   await site.evaluate(`document.querySelector('p').className = 'a'`);
   await expect.poll(() => old?.evaluate(element => element.isConnected)).toBe(false);
   await checkbox.waitFor();
   await page.mouse.up();
-  await expect.poll(() => site.evaluate('document.styleSheets[0].cssRules[0].cssText')).toBe('p { top: 2px; }');
+  await expect.poll(() => site.evaluate('document.styleSheets[0].cssRules[0].cssText')).toBe('p { }');
   expect(problems).toEqual([]);
 });
 

@@ -420,13 +420,13 @@ export class CSSMatchedStyles {
   }
 
   /**
-   * Asks the page which of the rules still apply after a selector, or a condition around them, was edited. Returns whether
-   * their order has changed, too, as with another specificity. That needs a new cascade.
+   * Asks the page which of the rules still apply after a selector, or a condition around them, was edited, and which of them
+   * override others. They stay listed as they were.
    */
-  async recomputeMatchingSelectors(): Promise<boolean> {
+  async recomputeMatchingSelectors(): Promise<void> {
     const current = await this.#cssModel.getMatchedStyles(this.node().id);
     if (!current) {
-      return false;
+      return;
     }
     const key = ({styleSheetId, style}: CSSStyleRule, {subject}: RuleMatch, range = style.range): string =>
       `${subject} ${styleSheetId} ${range}`;
@@ -440,15 +440,19 @@ export class CSSMatchedStyles {
         match.selectors = found?.selectors ?? match.selectors;
       }
     }
-    const before = new Set(Array.from(this.#matches, ([rule, match]) => key(rule, match)));
-    const after = [...matches.keys()].filter(each => before.has(each));
-    return [...before].filter(each => matches.has(each)).some((each, index) => each !== after[index]);
+    this.#mainCascade.rankLike(current.#mainCascade);
+    for (const [type, cascade] of current.#pseudoCascades) {
+      this.#pseudoCascades.get(type)?.rankLike(cascade);
+    }
+    for (const [name, cascade] of current.#highlightCascades) {
+      this.#highlightCascades.get(name)?.rankLike(cascade);
+    }
   }
 
-  async addNewRule(rule: CSSStyleRule, node: DOMNode): Promise<void> {
+  addNewRule(rule: CSSStyleRule, node: DOMNode): Promise<void> {
     this.#nodeOfStyle.set(rule.style, node);
     this.#matches.set(rule, {subject: `${node.id} `, selectors: [], applies: false});
-    await this.recomputeMatchingSelectors();
+    return this.recomputeMatchingSelectors();
   }
 
   // The cascade. A style that belongs to none, as that of a function, gets empty answers.

@@ -197,9 +197,7 @@ export class StylePropertiesSection {
     if (!(rule instanceof CSSStyleRule && rule.selectorRange() && (await rule.setSelectorText(text)))) {
       return false;
     }
-    if (await this.matchedStyles.recomputeMatchingSelectors()) {
-      this.parentPane.rebuildWhenIdle();
-    }
+    await this.matchedStyles.recomputeMatchingSelectors();
     this.parentPane.markUnmatchedRules();
     this.matchedStyles.resetActiveProperties();
     return true;

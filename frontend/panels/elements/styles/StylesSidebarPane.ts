@@ -116,11 +116,6 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   readonly #computedThrottler = new Throttler(100);
   readonly #announceFilter = debounce(() => this.#announceVisibleSections(), 500);
   readonly #hidePopovers = (): void => this.hideAllPopovers();
-  readonly #onRelease = (): void => {
-    this.#isPressed = false;
-    // After the click.
-    setTimeout(() => this.rebuildIfIdle());
-  };
   readonly #editedSheets = new Set<CSSStyleSheetHeader>();
   /** Sections that changed during an edit. Their rows are rebuilt after it. */
   readonly #staleSections = new Set<StylePropertiesSection>();
@@ -135,8 +130,6 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   #version = 0;
   #needsForceUpdate = false;
   #rebuildsWhenIdle = false;
-  /** Whether the primary button is down on a section. The press may have ended an edit, but is meant for what is there. */
-  #isPressed = false;
   #initialUpdateCompleted = false;
   #propertyToReveal: CSSProperty | null = null;
   #highlightedRow: StylePropertyTreeElement | null = null;
@@ -168,11 +161,6 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.sectionList = content.createChild('div');
     ARIAUtils.markAsList(this.sectionList);
     this.sectionList.addEventListener('keydown', event => this.#onKeyDown(event));
-    this.sectionList.addEventListener('pointerdown', ({button}) => {
-      this.#isPressed = button === 0;
-      window.addEventListener('pointerup', this.#onRelease, {capture: true, once: true});
-      window.addEventListener('pointercancel', this.#onRelease, {capture: true, once: true});
-    });
     this.sectionList.addEventListener('focusin', () => this.resetFocus());
     this.sectionList.addEventListener('focusout', () => queueMicrotask(() => this.resetFocus()));
 
@@ -335,7 +323,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 
   /** Makes up for a rebuild that edits have held up. */
   rebuildIfIdle(): void {
-    if (this.#rebuildsWhenIdle && !this.#isBusy() && !this.#isPressed) {
+    if (this.#rebuildsWhenIdle && !this.#isBusy()) {
       this.#rebuildsWhenIdle = false;
       this.#refetch();
     }
@@ -495,7 +483,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       this.#refetch();
       return;
     }
-    if (this.#isBusy() || this.#isPressed) {
+    if (this.#isBusy()) {
       this.rebuildWhenIdle();
       return;
     }

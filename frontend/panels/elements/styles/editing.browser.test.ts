@@ -349,21 +349,21 @@ test('what is typed after a new rule has moved to its place among the others sti
   await expectSheet('p#t {\n    order: 1;\n    color: red;\n}', 'inspector-stylesheet');
 });
 
-test('a rule that overrides others since its selector was edited moves above them, and keeps the keys', async () => {
-  const {row, rows, section, expectSheet, expectEditing} = await openStylePanes('.a {order: 1}\np.a {order: 2}');
+test('a rule that overrides others since its selector was edited strikes them out, and stays where it is', async () => {
+  const {rows, section} = await openStylePanes(
+    '.a {order: 1}\np.a {order: 2}\n.a::after {top: 0}\np::after {top: 1px}',
+  );
   const shown = () =>
-    rows().flatMap(({property, listItemElement: {classList}}) =>
-      property.name === 'order' ? `${property.value} ${classList.contains('overloaded')}` : [],
+    rows().flatMap(({property: {name, value}, listItemElement: {classList}}) =>
+      /^(order|top)$/.test(name) ? `${value} ${classList.contains('overloaded')}` : [],
     );
-  expect(shown()).toEqual(['2 false', '1 true']);
+  expect(shown()).toEqual(['2 false', '1 true', '0 false', '1px true']);
   await userEvent.click(section('.a').header.selectorElement);
-  await userEvent.keyboard('#t{Tab}');
-  await expectEditing('order');
-  await userEvent.keyboard('{Escape}');
-  await expect.poll(shown).toEqual(['1 false', '2 true']);
-  await userEvent.keyboard('top:0;');
-  await expectSheet('#t {top: 0;order: 1}\np.a {order: 2}');
-  expect(row('top').overloaded()).toBe(false);
+  await userEvent.keyboard('#t{Enter}');
+  await expect.poll(shown).toEqual(['2 true', '1 false', '0 false', '1px true']);
+  await userEvent.click(section('p::after').header.selectorElement);
+  await userEvent.keyboard('#t::after{Enter}');
+  await expect.poll(shown).toEqual(['2 true', '1 false', '0 true', '1px false']);
 });
 
 test('the keys stay with a rule that has moved, also after an undo, and go nowhere once it is gone', async () => {
@@ -374,6 +374,8 @@ test('the keys stay with a rule that has moved, also after an undo, and go nowhe
       .toEqual(values);
   await userEvent.click(section('.a').header.selectorElement);
   await userEvent.keyboard('#t{Enter}');
+  await expectSheet('#t {order: 1}\n#t {order: 2}\np.a {order: 3}');
+  await pane.rebuildAfter(async () => {});
   await expectOrder('2', '1', '3');
   await userEvent.keyboard('top:0;{Escape}');
   await expectSheet('#t {order: 1}\n#t {top: 0;order: 2}\np.a {order: 3}');

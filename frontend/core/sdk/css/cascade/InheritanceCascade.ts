@@ -72,6 +72,13 @@ export class InheritanceCascade {
     this.#computed.clear();
   }
 
+  /** Takes over the precedence that the same styles have in a later snapshot. `styles()` keeps its order. */
+  rankLike(current: InheritanceCascade): void {
+    for (const [index, cascade] of this.#nodeCascades.entries()) {
+      cascade.rankLike(current.#nodeCascades[index]?.styles ?? []);
+    }
+  }
+
   #ensureInitialized(): void {
     if (!this.#isInitialized) {
       this.#isInitialized = true;

@@ -94,7 +94,7 @@ function sourcesOfValue(declarations: CSSProperty[]): CSSProperty[] {
 /** The styles of one node, by descending precedence. Computes which of their declarations are active. */
 export class NodeStylesCascade {
   readonly #owner: Owner;
-  readonly styles: CSSStyleDeclaration[];
+  styles: CSSStyleDeclaration[];
   /** Whether the node is an ancestor of the one that is inspected. */
   readonly #isInherited: boolean;
   /** Highlights inherit all their properties. */
@@ -112,6 +112,17 @@ export class NodeStylesCascade {
     this.styles = styles;
     this.#isInherited = isInherited;
     this.isHighlight = isHighlight;
+  }
+
+  /** What the other styles don't contain keeps its place. */
+  rankLike(current: CSSStyleDeclaration[]): void {
+    const sourceOf = ({styleSheetId, range}: CSSStyleDeclaration) =>
+      styleSheetId && range && `${styleSheetId} ${range}`;
+    const ranks = new Map(current.map((style, rank) => [sourceOf(style), rank]));
+    ranks.delete(undefined);
+    const rankOf = (style: CSSStyleDeclaration) => ranks.get(sourceOf(style)) ?? -1;
+    const ranked = this.styles.filter(style => rankOf(style) >= 0).sort((a, b) => rankOf(a) - rankOf(b));
+    this.styles = this.styles.map(style => (rankOf(style) >= 0 ? (ranked.shift() ?? style) : style));
   }
 
   /** The styles whose selectors and conditions match. An edit may change this. */
