@@ -351,19 +351,19 @@ test('what is typed after a new rule has moved to its place among the others sti
 
 test('a rule that overrides others since its selector was edited strikes them out, and stays where it is', async () => {
   const {rows, section} = await openStylePanes(
-    '.a {order: 1}\np.a {order: 2}\n.a::after {top: 0}\np::after {top: 1px}',
+    '.a {order: 0; & i {} order: 1}\np.a {order: 2}\n.a::after {top: 0}\np::after {top: 1px}',
   );
   const shown = () =>
     rows().flatMap(({property: {name, value}, listItemElement: {classList}}) =>
       /^(order|top)$/.test(name) ? `${value} ${classList.contains('overloaded')}` : [],
     );
-  expect(shown()).toEqual(['2 false', '1 true', '0 false', '1px true']);
+  expect(shown()).toEqual(['2 false', '1 true', '0 true', '0 false', '1px true']);
   await userEvent.click(section('.a').header.selectorElement);
   await userEvent.keyboard('#t{Enter}');
-  await expect.poll(shown).toEqual(['2 true', '1 false', '0 false', '1px true']);
+  await expect.poll(shown).toEqual(['2 true', '1 false', '0 true', '0 false', '1px true']);
   await userEvent.click(section('p::after').header.selectorElement);
   await userEvent.keyboard('#t::after{Enter}');
-  await expect.poll(shown).toEqual(['2 true', '1 false', '0 true', '1px false']);
+  await expect.poll(shown).toEqual(['2 true', '1 false', '0 true', '0 true', '1px false']);
 });
 
 test('the keys stay with a rule that has moved, also after an undo, and go nowhere once it is gone', async () => {

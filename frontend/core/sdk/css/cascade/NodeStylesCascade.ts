@@ -116,11 +116,13 @@ export class NodeStylesCascade {
 
   /** What the other styles don't contain keeps its place. */
   rankLike(current: CSSStyleDeclaration[]): void {
-    const sourceOf = ({styleSheetId, range}: CSSStyleDeclaration) =>
-      styleSheetId && range && `${styleSheetId} ${range}`;
-    const ranks = new Map(current.map((style, rank) => [sourceOf(style), rank]));
-    ranks.delete(undefined);
-    const rankOf = (style: CSSStyleDeclaration) => ranks.get(sourceOf(style)) ?? -1;
+    const sheetOf = ({parentRule, styleSheetId}: CSSStyleDeclaration) => parentRule?.styleSheetId ?? styleSheetId;
+    const ranks = new Map(current.map((style, rank) => [`${sheetOf(style)} ${style.range}`, rank]));
+    const rankOf = (style: CSSStyleDeclaration) => {
+      const sheet = sheetOf(style);
+      // The page forgets where bare declarations stand when the selector around them is edited.
+      return sheet ? (ranks.get(`${sheet} ${style.range}`) ?? ranks.get(`${sheet} null`) ?? -1) : -1;
+    };
     const ranked = this.styles.filter(style => rankOf(style) >= 0).sort((a, b) => rankOf(a) - rankOf(b));
     this.styles = this.styles.map(style => (rankOf(style) >= 0 ? (ranked.shift() ?? style) : style));
   }
