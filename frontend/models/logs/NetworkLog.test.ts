@@ -352,3 +352,16 @@ test('requests beside imported ones have the same clock, until those are gone', 
   expect(['page-3', 'later'].map(id => byId(id).issueTime())).toEqual([20, 21]);
   expect(PageLoad.forRequest(byId('later'))?.startTime).toBe(20);
 });
+
+test('requests of a process that was started again come after those of the former one', () => {
+  for (const [index, timestamp] of [9, 1].entries()) {
+    ({peer} = createTarget({type: Type.NODE, id: `process-${index}`}));
+    request(`node-${index}`, {timestamp, wallTime: 1_700_000_000 + index});
+    finishRequest(peer, `node-${index}`, 0, timestamp + 2);
+  }
+  const times = log.requests().map(({startTime, endTime}) => [startTime, endTime]);
+  expect(times).toEqual([
+    [1_700_000_000, 1_700_000_002],
+    [1_700_000_001, 1_700_000_003],
+  ]);
+});

@@ -413,7 +413,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   }
 
   #addRequest(request: NetworkRequest, preserveLog?: boolean): void {
-    request.countFromEpoch(this.#countsFromEpoch);
+    // Each process of Node has its own clock, which starts with it.
+    const isOfNode = request.networkManager?.target().type() === Type.NODE;
+    request.countFromEpoch(this.#countsFromEpoch || isOfNode);
     this.#requests.push(request);
     this.#requestsSet.add(request);
     const withSameId = this.#requestsById.get(request.requestId());

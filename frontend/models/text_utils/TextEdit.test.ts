@@ -13,8 +13,11 @@ test.each([
 ])('between two versions that differ in %s, code is found again', (_, after, lineNumber) => {
   const edit = TextEdit.between(toText(SHOP), toText(after));
   expect(edit.place({lineNumber: 2})).toEqual({lineNumber, columnNumber: undefined});
-  const column = after.split('\n')[lineNumber].indexOf('return');
+  const line = after.split('\n')[lineNumber];
+  const column = line.indexOf('return');
   expect(edit.place({lineNumber: 2, columnNumber: 2})).toEqual({lineNumber, columnNumber: column});
+  const beginning = line.search(/\S/) === column ? 0 : column;
+  expect(edit.place({lineNumber: 2, columnNumber: 0})).toEqual({lineNumber, columnNumber: beginning});
 });
 
 test('code is found in a function that was moved within the text', () => {

@@ -53,10 +53,13 @@ export class TextEdit {
     const {before, after} = this;
     const line = before.line(Math.min(position.lineNumber + 1, before.lines));
     // An insertion between the indentation and the code moves the code.
-    const column = position.columnNumber ?? Math.max(0, line.text.search(/\S/));
+    const column = position.columnNumber || Math.max(0, line.text.search(/\S/));
     const offset = this.#offsetAfter(line.from + Math.min(column, line.length));
     const {number, from, text} = after.lineAt(offset);
-    const columnNumber = position.columnNumber === undefined ? undefined : Math.max(offset - from, text.search(/\S/));
+    const start = Math.max(0, text.search(/\S/));
+    // The beginning of a line stays one, as a source map may know no other position before the end of its statement.
+    const isWholeLine = position.columnNumber === undefined || (position.columnNumber === 0 && offset - from <= start);
+    const columnNumber = isWholeLine ? position.columnNumber : Math.max(offset - from, start);
     return {...position, lineNumber: number - 1, columnNumber};
   }
 
