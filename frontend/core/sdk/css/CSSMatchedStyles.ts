@@ -16,7 +16,7 @@ import {CSSRegisteredProperty} from './CSSRegisteredProperty.ts';
 import {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
 import {CSSStyleRule} from './CSSStyleRule.ts';
 import {InheritanceCascade} from './cascade/InheritanceCascade.ts';
-import {isInheritable, NodeStylesCascade, type PropertyState} from './cascade/NodeStylesCascade.ts';
+import {findAtPlaceOf, isInheritable, NodeStylesCascade, type PropertyState} from './cascade/NodeStylesCascade.ts';
 import {physicalNames} from './cascade/physicalNames.ts';
 import {compactUserAgentMatches, highlightNamesToSelectorIndices} from './cascade/ruleMatches.ts';
 import type {CSSVariableValue, DeclarationSource} from './DeclarationSource.ts';
@@ -428,14 +428,13 @@ export class CSSMatchedStyles {
     if (!current) {
       return;
     }
-    const key = ({styleSheetId, style}: CSSStyleRule, {subject}: RuleMatch, range = style.range): string =>
-      `${subject} ${styleSheetId} ${range}`;
-    const matches = new Map(Array.from(current.#matches, ([rule, match]) => [key(rule, match), match]));
+    const scopeOf = ({styleSheetId}: CSSStyleRule, {subject}: RuleMatch) => `${subject} ${styleSheetId}`;
+    const matches = new Map(
+      Array.from(current.#matches, ([rule, match]) => [`${scopeOf(rule, match)} ${rule.style.range}`, match]),
+    );
     for (const [rule, match] of this.#matches) {
       if (rule.styleSheetId) {
-        // The page forgets where bare declarations stand when the selector around them is edited.
-        const found =
-          matches.get(key(rule, match)) ?? (rule.selectors.length ? undefined : matches.get(key(rule, match, null)));
+        const found = findAtPlaceOf(rule.style, scopeOf(rule, match), matches);
         match.applies = found !== undefined;
         match.selectors = found?.selectors ?? match.selectors;
       }

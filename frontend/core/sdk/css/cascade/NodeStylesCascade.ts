@@ -91,6 +91,19 @@ function sourcesOfValue(declarations: CSSProperty[]): CSSProperty[] {
   return sources;
 }
 
+/**
+ * What a later snapshot has for a style, by scope and range. The page forgets where bare declarations stand when the selector
+ * around them is edited.
+ */
+export function findAtPlaceOf<T>(
+  {parentRule, range}: CSSStyleDeclaration,
+  scope: string,
+  found: ReadonlyMap<string, T>,
+): T | undefined {
+  const isBare = parentRule instanceof CSSStyleRule && !parentRule.selectors.length;
+  return found.get(`${scope} ${range}`) ?? (isBare ? found.get(`${scope} null`) : undefined);
+}
+
 /** The styles of one node, by descending precedence. Computes which of their declarations are active. */
 export class NodeStylesCascade {
   readonly #owner: Owner;
@@ -117,12 +130,13 @@ export class NodeStylesCascade {
   /** What the other styles don't contain keeps its place. */
   rankLike(current: CSSStyleDeclaration[]): void {
     const sheetOf = ({parentRule, styleSheetId}: CSSStyleDeclaration) => parentRule?.styleSheetId ?? styleSheetId;
-    const ranks = new Map(current.map((style, rank) => [`${sheetOf(style)} ${style.range}`, rank]));
-    const rankOf = (style: CSSStyleDeclaration) => {
-      const sheet = sheetOf(style);
-      // The page forgets where bare declarations stand when the selector around them is edited.
-      return sheet ? (ranks.get(`${sheet} ${style.range}`) ?? ranks.get(`${sheet} null`) ?? -1) : -1;
-    };
+    const ranks = new Map<string, number>();
+    for (const [rank, style] of current.entries()) {
+      if (sheetOf(style)) {
+        ranks.set(`${sheetOf(style)} ${style.range}`, rank);
+      }
+    }
+    const rankOf = (style: CSSStyleDeclaration) => findAtPlaceOf(style, `${sheetOf(style)}`, ranks) ?? -1;
     const ranked = this.styles.filter(style => rankOf(style) >= 0).sort((a, b) => rankOf(a) - rankOf(b));
     this.styles = this.styles.map(style => (rankOf(style) >= 0 ? (ranked.shift() ?? style) : style));
   }
