@@ -313,6 +313,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   test('the welcome view pairs whichever tab was chosen last; a new token disconnects the apps that have the old one', async () => {
     const frame = await Page.find(host, display, 'rn_keldra.html');
     const apps = [await connect('paired'), await connect('paired')];
+    // Browsers drop keys that are pressed before a page is drawn.
+    await frame.sees('of-paired');
     await frame.click(`all('#tab-console')[0]`);
     await display.act('key', 'ctrl+shift+h');
     await frame.click(`all('#nvra-token')[0]`);

@@ -94,14 +94,15 @@ test('nobody waits for the responses that a page, frame or worker has not receiv
   const log = NetworkLog.instance();
   const updated = new Set<NetworkRequest>();
   log.addEventListener('RequestUpdated', ({data}) => updated.add(data.request));
-  const unanswered = () => log.requests().filter(request => request.url().endsWith('/halt.js'));
+  const running = () => log.requests().filter(({isRunning}) => isRunning);
   await page.evaluate(`{
     new Worker(URL.createObjectURL(new Blob(["fetch('${page.origin}/halt.js')"])));
     document.body.append(Object.assign(document.createElement('iframe'), {src: '${page.otherOrigin}/halting'}));
     void fetch('/halt.js');
   }`);
-  await vi.waitUntil(() => unanswered().length === 3);
-  const contents = unanswered().map(request => request.requestContentData());
+  // The frame's document is still arriving when its script is requested.
+  await vi.waitFor(() => expect(running().map(request => request.name())).toEqual(Array(3).fill('halt.js')));
+  const contents = running().map(request => request.requestContentData());
   updated.clear();
   await page.evaluate(`void setTimeout(() => location.assign('${page.otherOrigin}/index.html'))`);
   const error = 'The page left before the response had arrived';
