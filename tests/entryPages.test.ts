@@ -199,6 +199,25 @@ test.each([false, true])('node_app lets a process go that ends, unless it is rec
   expect(problems).toEqual([]);
 });
 
+test('after a crash, node_app still opens logged objects and the files of messages', async () => {
+  const {browserAddress} = await workbench.openSite({'index.html': ''});
+  const program = "console.log('serving', {teas: ['Sencha']}); setInterval(() => {}, 1000);";
+  const {host} = await workbench.startNode({'shop.js': program}, {waits: false});
+  const settings = {'node-connections': [host]};
+  const {page, problems} = await workbench.open('node_app', browserAddress, {panel: 'console', settings});
+  await message(page, 'serving');
+  await evaluate(page, 'void setTimeout(() => null.stock)');
+  await page.getByText(/^The process has ended/).waitFor();
+  await page
+    .locator('.console-object')
+    .first()
+    .click({position: {x: 3, y: 3}});
+  await page.getByText('Sencha').waitFor();
+  await page.getByRole('link', {name: 'shop.js:1'}).click();
+  await page.locator('.cm-line', {hasText: program}).waitFor();
+  expect(problems).toEqual([]);
+});
+
 test('the device-mode window hands its document to the inspector that opened it', async () => {
   const {page, problems} = await workbench.open('node_debugger_app', null);
   const path = await page.evaluate(`new Promise(resolve => {

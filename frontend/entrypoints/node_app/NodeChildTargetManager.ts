@@ -72,9 +72,11 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
     // The first target brings the root's title.
     document.title = i18nString(UIStrings.NodejsTitleS, {PH1: url});
     this.#children.set(sessionId, {target, connection});
-    announceEndOfProcess(target, async () => {
+    announceEndOfProcess(target, async isFree => {
       await loadBodies(target);
-      await root.targetAgent().invoke_detachFromTarget({sessionId});
+      if (isFree) {
+        await root.targetAgent().invoke_detachFromTarget({sessionId});
+      }
     });
     runNodeProcess(target);
   }

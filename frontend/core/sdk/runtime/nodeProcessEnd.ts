@@ -1,34 +1,73 @@
 import {Console} from '#core/common/events/Console.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {RuntimeModel} from './RuntimeModel.ts';
 
 const UIStrings = {
   processHasEnded:
-    'The process has ended. Its variables and memory can be examined as long as `RorEzuvu` is connected. A watcher such as `node --watch` starts the program again only when this page is closed.',
+    'The process has ended. Its variables and memory can be examined as long as `RorEzuvu` is connected. A watcher such as `node --watch` may start the program again only when this page is closed.',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/runtime/nodeProcessEnd', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /**
- * Node waits at its end until its inspectors disconnect, and whoever has started it waits, too. Calls `letGo` then, unless
- * what is being recorded would be lost. Else the user is told. Only inspectors that ask for this event can still evaluate
- * expressions.
+ * Node waits at its end until its inspectors disconnect, and whoever has started it waits, too. Without `onEnd`, the process
+ * stays and the user is told so. Else `onEnd` learns whether to let it go: unless it has crashed, or what is being recorded
+ * would be lost. Only inspectors that ask for this event can still evaluate expressions.
  */
-export function announceEndOfProcess(target: Target, letGo?: () => void): void {
+export function announceEndOfProcess(target: Target, onEnd?: (letGo: boolean) => void): void {
+  let hasCrashed = false;
+  target.registerDispatcher('Runtime', {
+    exceptionThrown() {
+      hasCrashed = true;
+    },
+  });
   target.registerDispatcher('NodeRuntime', {
-    waitingForDisconnect() {
-      if (letGo && !isRecorded(target)) {
-        letGo();
+    async waitingForDisconnect() {
+      const stays = isRecorded(target) || ((hasCrashed || !onEnd) && (await leaveToSignals(target)));
+      if (onEnd && !stays) {
+        onEnd(true);
         return;
       }
       target.model(RuntimeModel)?.markAsEnded();
       Console.instance().warn(i18nString(UIStrings.processHasEnded));
+      onEnd?.(false);
     },
   });
   void target.getAgent('NodeRuntime').invoke_notifyWhenWaitingForDisconnect({enabled: true});
 }
+
+/**
+ * Removes the listeners for signals from a process that has ended: they no longer run, but keep the next signal, of a watcher
+ * or Ctrl+C, from ending it. Returns whether one may come. A test runner or another parent only waits, and `node --watch` has
+ * sent its only one if a file has changed since the start.
+ */
+async function leaveToSignals(target: Target): Promise<boolean> {
+  const scripts = target.model(DebuggerModel)?.scripts() ?? [];
+  const files = scripts.map(({sourceURL}) => sourceURL).filter(url => url.startsWith('file:'));
+  // Once nothing is left to do, Node refuses to run this. Node 20 would even crash if asked for the command line API, too.
+  const {result} = await target.runtimeAgent().invoke_evaluate({
+    expression: `(${LEAVE_TO_SIGNALS})(${JSON.stringify(files)})`,
+    returnByValue: true,
+    silent: true,
+    disableBreaks: true,
+  });
+  return result?.value === true;
+}
+
+const LEAVE_TO_SIGNALS = `files => {
+  for (const name of process.eventNames()) {
+    if (/^SIG/.test(String(name))) {
+      process.removeAllListeners(name);
+    }
+  }
+  const {NODE_TEST_CONTEXT, WATCH_REPORT_DEPENDENCIES} = process.env;
+  const fs = process.getBuiltinModule?.('fs');
+  const hasChanged = file => fs?.statSync(new URL(file), {throwIfNoEntry: false})?.mtimeMs > performance.timeOrigin;
+  return !(NODE_TEST_CONTEXT || (process.connected && !WATCH_REPORT_DEPENDENCIES) || files.some(hasChanged));
+}`;
 
 function isRecorded(target: Target): boolean {
   return target.targetManager().allTargetsSuspended() || Boolean(target.model(HeapProfilerModel)?.isRecording());
