@@ -46,7 +46,7 @@ test('local storage follows the page, and the page sees every edit', async () =>
   expect(problems).toEqual([]);
 });
 
-test('after an edit or a deletion, the keys go on in the table', async () => {
+test('after an edit, a deletion or a change by the page, the keys go on in the table', async () => {
   const {page, site, select, row, edit, inPage} = await openApplicationPanel(workbench);
   await site.evaluate("localStorage.a = localStorage.b = localStorage.c = '1'");
   await select('Local storage', site.origin);
@@ -61,6 +61,8 @@ test('after an edit or a deletion, the keys go on in the table', async () => {
   await inPage('localStorage.d').toBe('2');
 
   await row('d').locator('.key-column').click();
+  await site.evaluate("localStorage.d = 'written'");
+  await row('written').waitFor();
   await page.keyboard.press('Delete');
   await row('d').waitFor({state: 'detached'});
   await page.keyboard.press('Delete');
