@@ -142,6 +142,7 @@ test('after an edit, deleted cookies leave the table, and a renamed one keeps it
   await page.keyboard.press('Delete');
   await inPage('document.cookie.split("; ").sort()').toEqual(['lang=1', 'user=2']);
 
+  await edit(row('user').locator('.path-column'), '/shop');
   await press('Clear all cookies');
   await expect.poll(rows).toEqual([]);
   await inPage('document.cookie').toBe('');
