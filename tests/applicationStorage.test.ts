@@ -46,7 +46,7 @@ test('local storage follows the page, and the page sees every edit', async () =>
   expect(problems).toEqual([]);
 });
 
-test('after an edit or a deletion, the keys go on in the table', async () => {
+test('after an edit, a deletion or a change by the page, the keys go on in the table', async () => {
   const {page, site, select, row, edit, inPage} = await openApplicationPanel(workbench);
   await site.evaluate("localStorage.a = localStorage.b = localStorage.c = '1'");
   await select('Local storage', site.origin);
@@ -61,6 +61,8 @@ test('after an edit or a deletion, the keys go on in the table', async () => {
   await inPage('localStorage.d').toBe('2');
 
   await row('d').locator('.key-column').click();
+  await site.evaluate("localStorage.d = 'written'");
+  await row('written').waitFor();
   await page.keyboard.press('Delete');
   await row('d').waitFor({state: 'detached'});
   await page.keyboard.press('Delete');
@@ -140,6 +142,7 @@ test('after an edit, deleted cookies leave the table, and a renamed one keeps it
   await page.keyboard.press('Delete');
   await inPage('document.cookie.split("; ").sort()').toEqual(['lang=1', 'user=2']);
 
+  await edit(row('user').locator('.path-column'), '/shop');
   await press('Clear all cookies');
   await expect.poll(rows).toEqual([]);
   await inPage('document.cookie').toBe('');

@@ -133,7 +133,7 @@ export class ResourcesPanel extends PanelWithSidebar {
 
   async clearCookies(target: Target, origin: string): Promise<void> {
     await target.model(CookieModel)?.clear(origin);
-    await this.#cookieView?.refreshItems();
+    await this.#cookieView?.itemsCleared();
   }
 
   #showToolbarItems(items: ToolbarItem[]): void {

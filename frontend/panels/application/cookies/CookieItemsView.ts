@@ -63,7 +63,7 @@ export class CookieItemsView extends StorageItemsView {
   #shownCookies: Cookie[] = [];
   /**
    * Cookies that an edit has taken out of the list, as by another path. While they exist, their rows stay until the user
-   * filters the list or opens another one, so that the next keys don't hit a neighbour.
+   * filters or clears the list or opens another one, so that the next keys don't hit a neighbour.
    */
   #unlistedCookies: Cookie[] = [];
   #pollTimer?: ReturnType<typeof setInterval>;
@@ -131,7 +131,14 @@ export class CookieItemsView extends StorageItemsView {
   }
 
   override async deleteAllItems(): Promise<void> {
-    await this.#delete(this.#shownCookies);
+    await this.#table.edits.run(() => this.#model.deleteCookies(this.#shownCookies));
+    await this.itemsCleared();
+  }
+
+  /** Shows what is left of the list. The model announces nothing when only blocked cookies disappear. */
+  itemsCleared(): Promise<void> {
+    this.#unlistedCookies = [];
+    return this.#load(false);
   }
 
   async #save(cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
@@ -140,12 +147,6 @@ export class CookieItemsView extends StorageItemsView {
       this.#unlistedCookies.push(cookie);
     }
     return isStored;
-  }
-
-  async #delete(cookies: Cookie[]): Promise<void> {
-    await this.#model.deleteCookies(cookies);
-    // The model announces nothing when only blocked cookies disappear.
-    await this.#load(false);
   }
 
   #onCookieListUpdate(): void {

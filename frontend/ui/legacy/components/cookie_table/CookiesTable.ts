@@ -172,8 +172,8 @@ export class CookiesTable extends VBox {
   #exemptionReasons: ReadonlyMap<Cookie, ExemptionReason> | null = null;
   #inactiveCookies: readonly Cookie[] = [];
   #selectedKey: string | undefined;
-  /** The next edit of a row may come before the last one has given its cookie another key. */
-  readonly #edits = new Mutex();
+  /** The next edit or deletion may come before the last edit has given its cookie another key. */
+  readonly edits = new Mutex();
   #isSaving = false;
   /** The cookie that was renamed last. It keeps its row and place, since the user may go on typing there. */
   #renamed: {key: string; rowKey: string; place: string} | null = null;
@@ -323,7 +323,7 @@ export class CookiesTable extends VBox {
     const row = completeRow(edited, this.#cookieDomain);
     this.#rows = this.#rows.with(index, row);
     if (isValidCookieData(row)) {
-      await this.#edits.run(() => this.#save(row, this.#cookieOfRow(key)));
+      await this.edits.run(() => this.#save(row, this.#cookieOfRow(key)));
     } else {
       this.#markDirty(row);
     }
@@ -333,7 +333,7 @@ export class CookiesTable extends VBox {
     const texts = Object.fromEntries(Object.entries(data).map(([id, value]) => [id, textOf(value)]));
     const row = completeRow(texts, this.#cookieDomain);
     if (isValidCookieData(row)) {
-      await this.#edits.run(() => this.#save(row, null));
+      await this.edits.run(() => this.#save(row, null));
     } else {
       this.#markDirty(row);
     }
@@ -369,7 +369,7 @@ export class CookiesTable extends VBox {
   }
 
   async #onDelete({dataset}: HTMLElement): Promise<void> {
-    const cookie = await this.#edits.run(() => this.#cookieOfRow(dataset.key));
+    const cookie = await this.edits.run(() => this.#cookieOfRow(dataset.key));
     if (cookie) {
       this.#deleteCallback?.(cookie, () => this.refresh());
     }

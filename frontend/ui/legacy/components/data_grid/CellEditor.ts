@@ -164,7 +164,7 @@ export class CellEditor {
     this.#grid.editing = false;
     this.#grid.editingNode = null;
     if (element.hasFocus()) {
-      // The cell is drawn anew when its value arrives, and would take the focus with it.
+      // A new entry gets another row when it arrives. The cell would take the focus with it.
       element.focus();
     }
     // By then it is known whether another cell of the same row is being edited.

@@ -171,6 +171,21 @@ describe('what the user does', () => {
     expect(log).toEqual([['edit', {node: 'a', columnId: 'name', valueBeforeEditing: '*a', newText: 'new'}]]);
   });
 
+  it('goes on in the same cell if the row changes meanwhile', async () => {
+    await show([{name: 'a', flag: true}, {name: 'b'}], {editable: true});
+    await userEvent.click(rows()[0].firstElementChild!);
+    await show([{name: 'x', size: 1}, {name: 'b'}], {editable: true});
+    const [{innerHTML}] = rows();
+    expect(rows()[0].firstElementChild!.hasFocus()).toBe(true);
+    await userEvent.keyboard('{ArrowDown}{Delete}');
+    expect(log.at(-1)).toEqual(['delete', 'b']);
+
+    // The row looks like a new one.
+    element = container.appendChild(element.cloneNode(true) as DataGridElement);
+    await settled();
+    expect(innerHTML).toBe(rows()[0].innerHTML);
+  });
+
   it('makes a new entry of what is typed into the last row', async () => {
     await show([{name: 'a'}], {editable: true});
     await userEvent.dblClick(rows()[1].firstElementChild!);

@@ -1,4 +1,4 @@
-import {longTextByCell} from './cellTables.ts';
+import {columnIdByCell, longTextByCell} from './cellTables.ts';
 import type {DataGridElement} from './DataGridElement.ts';
 import {SortableDataGridNode} from './SortableDataGridNode.ts';
 
@@ -80,6 +80,25 @@ export class DataGridElementNode extends SortableDataGridNode {
       row.addEventListener(type, event => this.#replay(event));
     }
     return row;
+  }
+
+  /** Updates existing cells in place. New ones would lose the focus, or a double click after its first half. */
+  override createCells(row: Element): void {
+    const cells = [...row.children];
+    if (!cells.length) {
+      super.createCells(row);
+      return;
+    }
+    const newRow = document.createElement('tr');
+    super.createCells(newRow);
+    const newCells = [...newRow.children];
+    if (newCells.every((cell, index) => columnIdByCell.get(cell) === columnIdByCell.get(cells[index]))) {
+      for (const [index, cell] of newCells.entries()) {
+        updateCell(cells[index], cell);
+      }
+    } else {
+      row.replaceChildren(...newCells);
+    }
   }
 
   override createCell(columnId: string): HTMLElement {
@@ -164,4 +183,23 @@ export class DataGridElementNode extends SortableDataGridNode {
     }
     return source;
   }
+}
+
+/** Makes the cell equal to a new one of the same column, which loses its content. */
+function updateCell(cell: Element, newCell: Element): void {
+  for (const name of cell.getAttributeNames()) {
+    if (!newCell.hasAttribute(name)) {
+      cell.removeAttribute(name);
+    }
+  }
+  for (const {name, value} of newCell.attributes) {
+    cell.setAttribute(name, value);
+  }
+  const longText = longTextByCell.get(newCell);
+  if (longText === undefined) {
+    longTextByCell.delete(cell);
+  } else {
+    longTextByCell.set(cell, longText);
+  }
+  cell.replaceChildren(...newCell.childNodes);
 }
