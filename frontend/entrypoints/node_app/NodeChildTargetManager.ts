@@ -76,7 +76,7 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
       await loadBodies(target);
       await root.targetAgent().invoke_detachFromTarget({sessionId});
     });
-    runNodeProcess(target);
+    void runNodeProcess(target);
   }
 
   detachedFromTarget({sessionId}: Protocol.Target.DetachedFromTargetEvent): void {
