@@ -99,7 +99,7 @@ export async function attachToNode(
 ): Promise<{target: Target; node: RealNode}> {
   const node = await startNode(program, options);
   const target = attach(node.address, Type.NODE);
-  runNodeProcess(target);
+  await runNodeProcess(target);
   await vi.waitUntil(() =>
     options?.waits === false
       ? target.model(RuntimeModel)?.executionContexts().length

@@ -128,7 +128,10 @@ export async function startWorkbench({env, browserArgs} = {}) {
  */
 export async function started(page) {
   await page.waitForFunction('globalThis.Main?.Main?.instanceForTest?.readyForTest().then(() => true)');
-  // Until the connection is open, commands wait. The answer to a further one says that the target has got them all.
-  const root = 'Main.Main.registriesForTest().targets.rootTarget()';
-  await page.evaluate(`${root}?.targetAgent().invoke_getTargetInfo({}).then(() => {})`);
+  // Until the connection is open, commands wait, and a Node process is prepared for some of them first. The answer to a
+  // further one says that the target has got them all.
+  await page.evaluate(`(async root => {
+    await root?.models().get('NetworkManager')?.enabled;
+    await root?.targetAgent().invoke_getTargetInfo({});
+  })(Main.Main.registriesForTest().targets.rootTarget())`);
 }

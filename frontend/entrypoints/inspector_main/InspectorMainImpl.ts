@@ -5,6 +5,7 @@ import {hostConfig, Runtime} from '#core/root/Runtime.ts';
 import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {runNodeProcess} from '#core/sdk/runtime/nodeProcessStart.ts';
 import {initMainConnection} from '#core/sdk/target/Connections.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -49,7 +50,9 @@ export class InspectorMainImpl implements Runnable {
       if (waitForDebuggerInPage) {
         await pauseAtStart(target);
       }
-      if (type !== Type.TAB) {
+      if (type === Type.NODE) {
+        void runNodeProcess(target);
+      } else if (type !== Type.TAB) {
         void target.runtimeAgent().invoke_runIfWaitingForDebugger();
       }
     }, TargetDetachedDialog.connectionLost);

@@ -30,7 +30,7 @@ export class JsMainImpl implements Runnable {
     void initMainConnection(async () => {
       const target = TargetManager.instance().createTarget('main', i18nString(UIStrings.main), Type.NODE, null);
       announceEndOfProcess(target);
-      runNodeProcess(target);
+      void runNodeProcess(target);
     }, TargetDetachedDialog.connectionLost);
   }
 }

@@ -78,7 +78,7 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
         await root.targetAgent().invoke_detachFromTarget({sessionId});
       }
     });
-    runNodeProcess(target);
+    void runNodeProcess(target);
   }
 
   detachedFromTarget({sessionId}: Protocol.Target.DetachedFromTargetEvent): void {

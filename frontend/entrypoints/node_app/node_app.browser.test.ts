@@ -14,6 +14,7 @@ import {NodeConnectionsPanel} from './NodeConnectionsPanel.ts';
 
 beforeEach(() => {
   setUpPage();
+  registerModels();
   SDKModel.register(NodeChildTargetManager, {capabilities: Capability.TARGET, autostart: true});
 });
 afterEach(() => {
@@ -71,7 +72,6 @@ test('only free Node processes are attached, and each has a target for as long a
 });
 
 test('the bodies of a process that ends are read before it is let go', async () => {
-  registerModels();
   const {target, peer} = createTarget({type: Type.BROWSER});
   const model = target.model(NodeChildTargetManager)!;
   const log = NetworkLog.instance();

@@ -5,6 +5,7 @@ import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {concatBase64} from '#core/platform/StringUtilities.ts';
 import type {NetworkDispatcher as ProtocolNetworkDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {isInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import {Cookie} from './Cookie.ts';
 import {ExtraInfoBuilder} from './ExtraInfoBuilder.ts';
 import {isSetCookie} from './headers.ts';
@@ -842,9 +843,9 @@ function announcedLength(request: NetworkRequest): number {
   return hasBody ? numberOf(request.responseHeaderValue('Content-Length'), -1) : 0;
 }
 
-/** Node's own functions are on top of its stacks, and each of its requests has the same ones. */
+/** Functions of Node and of `prepareNodeProcess` are on top of its stacks, and each of its requests has the same ones. */
 function withoutNodeFrames(initiator: Protocol.Network.Initiator | undefined): Protocol.Network.Initiator | undefined {
-  const isOfNode = ({url}: Protocol.Runtime.CallFrame) => url.startsWith('node:');
+  const isOfNode = ({url}: Protocol.Runtime.CallFrame) => url.startsWith('node:') || isInspectorScript(url);
   const {stack} = initiator ?? {};
   if (!initiator || !stack?.callFrames[0] || !isOfNode(stack.callFrames[0])) {
     return initiator;

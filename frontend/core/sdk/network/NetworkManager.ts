@@ -13,6 +13,7 @@ import {MultitargetNetworkManager} from './MultitargetNetworkManager.ts';
 import {connectionType} from './NetworkConditions.ts';
 import {NetworkDispatcher} from './NetworkDispatcher.ts';
 import type {NetworkRequest} from './NetworkRequest.ts';
+import {prepareNodeProcess} from './prepareNodeProcess.ts';
 import {InterceptedRequest} from './RequestInterception.ts';
 import * as Backend from './requestBackend.ts';
 
@@ -82,6 +83,8 @@ export class NetworkManager extends SDKModel<EventTypes> {
 
   readonly dispatcher: NetworkDispatcher;
   readonly fetchDispatcher: FetchDispatcher;
+  /** Completes when the target reports its requests. */
+  readonly enabled: Promise<unknown>;
   readonly #networkAgent: NetworkApi;
   readonly #bypassServiceWorkerSetting: Setting<boolean>;
   readonly #cookieControlSettings: Array<Setting<boolean | undefined>>;
@@ -112,9 +115,7 @@ export class NetworkManager extends SDKModel<EventTypes> {
     ) {
       this.cookieControlFlagsSettingChanged();
     }
-    const maxResourceBufferSize = target.type() === 'node' ? Backend.MAX_NODE_BODY : undefined;
-    void this.#networkAgent.invoke_enable({maxPostDataSize: MAX_POST_DATA_SIZE, maxResourceBufferSize});
-    void this.#networkAgent.invoke_setAttachDebugStack({enabled: true});
+    this.enabled = target.type() === 'node' ? prepareNodeProcess(target).then(() => this.#enable()) : this.#enable();
 
     this.#bypassServiceWorkerSetting = settings.createSetting('bypass-service-worker', false);
     if (this.#bypassServiceWorkerSetting.get()) {
@@ -127,6 +128,13 @@ export class NetworkManager extends SDKModel<EventTypes> {
         setting.addChangeListener(this.cookieControlFlagsSettingChanged, this),
       ),
     ];
+  }
+
+  #enable(): Promise<unknown> {
+    const maxResourceBufferSize = this.target().type() === 'node' ? Backend.MAX_NODE_BODY : undefined;
+    const answer = this.#networkAgent.invoke_enable({maxPostDataSize: MAX_POST_DATA_SIZE, maxResourceBufferSize});
+    void this.#networkAgent.invoke_setAttachDebugStack({enabled: true});
+    return answer;
   }
 
   // ---- Operations on one request

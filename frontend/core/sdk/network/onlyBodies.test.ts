@@ -45,6 +45,7 @@ function requestOfNode(
   });
   const callFrames = [
     frame('broadcastToFrontend', 'node:inspector', 211),
+    frame('Network.<computed>', 'debugger://inspector', 37),
     frame('fetch', 'node:internal/deps/undici/undici', 13249),
     frame('order', 'file:///shop/order.mjs', 4),
     frame('processTicksAndRejections', 'node:internal/process/task_queues', 103),

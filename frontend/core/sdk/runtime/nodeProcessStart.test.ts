@@ -44,6 +44,9 @@ setInterval(() => {}, 1000);`;
   expect(await running()).toEqual(['first']);
   const [{sessionId}] = attached.mock.lastCall!;
   const message = JSON.stringify({id: 1, method: 'Runtime.runIfWaitingForDebugger'});
-  await other.invoke_sendMessageToWorker({sessionId, message});
-  await vi.waitFor(async () => expect(await running()).toEqual(['first', 'held']));
+  await vi.waitFor(async () => {
+    // A busy machine may need longer until the worker waits.
+    await other.invoke_sendMessageToWorker({sessionId, message});
+    expect(await running()).toEqual(['first', 'held']);
+  });
 });

@@ -1,11 +1,13 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {NetworkManager} from '#core/sdk/ids.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 
 /**
- * Lets a Node process run that waits for a debugger. One that has only just been started may begin to wait after it was
- * told to run, and would wait forever; it announces that it waits.
+ * Lets a Node process run that waits for a debugger, once it reports its requests. One that has only just been started may
+ * begin to wait after it was told to run, and would wait forever; it announces that it waits.
  */
-export function runNodeProcess(target: Target): void {
+export async function runNodeProcess(target: Target): Promise<void> {
+  await target.model(NetworkManager)?.enabled;
   const run = () => void target.runtimeAgent().invoke_runIfWaitingForDebugger();
   target.registerDispatcher('NodeRuntime', {waitingForDebugger: run});
   const isNode = target.getAgent('NodeRuntime').invoke_enable();

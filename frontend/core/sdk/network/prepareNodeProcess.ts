@@ -1,0 +1,83 @@
+import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+
+interface ReportedEvent {
+  data?: Uint8Array | string;
+  errorText?: unknown;
+  request?: {headers: object};
+}
+
+/**
+ * Runs in the process, so it may use nothing from outside of itself. It may interrupt any statement of the program, so it
+ * leaves alone what the program could be using, such as the last match of a regular expression. Returns whether the
+ * process has to be asked again.
+ */
+function prepare(): boolean {
+  // Without `--experimental-network-inspection`, there is nothing to prepare. A process that waits for a debugger doesn't know
+  // its options yet.
+  if (process.execArgv && !String(process.execArgv).includes('network')) {
+    return false;
+  }
+  const {prepareStackTrace, stackTraceLimit} = Error;
+  let isLoading: unknown;
+  try {
+    Error.stackTraceLimit = Infinity;
+    Error.prepareStackTrace = (_, calls) => calls.some(call => call.getFunctionName() === 'compileForInternalLoader');
+    isLoading = new Error().stack;
+  } finally {
+    Error.prepareStackTrace = prepareStackTrace;
+    Error.stackTraceLimit = stackTraceLimit;
+  }
+  if (isLoading === true) {
+    return true;
+  }
+
+  const reports: Record<string, (event: never) => void> = process.getBuiltinModule('inspector').Network;
+  const mark = Symbol.for('rorezuvu');
+  if (mark in reports) {
+    return false;
+  }
+  for (const [name, report] of Object.entries(reports)) {
+    reports[name] = (event: ReportedEvent) => {
+      try {
+        const {data, errorText, request} = event;
+        const bytes = typeof data === 'string' && Buffer.from(data);
+        report({
+          ...event,
+          // The program reads the response as text.
+          ...(bytes && {data: bytes, dataLength: bytes.length, encodedDataLength: bytes.length}),
+          // The program may abort a request with any value.
+          ...(name === 'loadingFailed' && {errorText: String(errorText ?? '')}),
+          // Version 5 of "undici" has one text with all headers, and Node takes each character for a header.
+          ...(request && '\n' in request.headers && {request: {...request, headers: {}}}),
+        } as never);
+      } catch {
+        // While nobody inspects the program, Node doesn't check events either.
+      }
+    };
+  }
+  const opened = process.getBuiltinModule('diagnostics_channel').channel('undici:websocket:open');
+  opened.publish = event => {
+    // Older versions of "undici" don't tell the socket, but Node's own listener needs it.
+    const isComplete = Boolean(Reflect.get(Object(event), 'websocket'));
+    const listeners: Array<{name: string}> | undefined = Reflect.get(opened, '_subscribers');
+    const _subscribers = listeners?.filter(({name}) => isComplete || name !== 'onWebSocketOpen');
+    Object.getPrototypeOf(opened).publish.call({...opened, _subscribers}, event);
+  };
+  // Node would make the channel anew if nobody kept it.
+  Reflect.set(reports, mark, opened);
+  return false;
+}
+
+/**
+ * To be done before each `Network.enable`, which would end some Node programs: Node throws at the program what it can't
+ * report of a request, and it loads modules although the program may just be loading those that they need.
+ */
+export async function prepareNodeProcess(target: Target): Promise<void> {
+  const expression = asInspectorScript(`(${prepare})()`);
+  const ask = () =>
+    target.runtimeAgent().invoke_evaluate({expression, returnByValue: true, silent: true, disableBreaks: true});
+  while ((await ask()).result?.value === true) {
+    // A module is loaded within a few milliseconds.
+  }
+}
