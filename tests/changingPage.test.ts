@@ -138,7 +138,7 @@ test('a watched object can be read at the same place after each step', async () 
   await site.evaluate('void setTimeout(() => { debugger; count(); })');
   await page.locator('.call-frame-item').first().waitFor();
   await showView('sources.watch');
-  await page.locator('.watch-expression-tree-item').click();
+  await page.locator('.watch-expression-object-header').click();
   const row = (text: RegExp) => page.locator('.object-properties-section li', {hasText: text});
   await row(/^key50: /).click();
   await row(/^v: 50/).waitFor();

@@ -126,6 +126,7 @@ test('a page in another charset keeps its characters when it is overridden', asy
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
   const shown = () => site.evaluate('[document.title, document.characterSet]').catch(() => null);
   await page.keyboard.press('Control+R');
+  await page.getByText(/^Load: /).waitFor();
   await choose(page, '127.0.0.1', 'Override content');
   await page.getByRole('button', {name: 'Select folder'}).click();
   await page.locator('.sources .cm-line', {hasText: '茶'}).waitFor();
