@@ -66,6 +66,15 @@ test.each([
   }
 });
 
+test('a crashed process stays that no signal can have reached, although a file has changed', async () => {
+  const {target, evaluate, save} = await startServer([INSPECT, 'server.js']);
+  const onEnd = vi.fn();
+  announceEndOfProcess(target, onEnd);
+  save();
+  await evaluate("process.removeAllListeners('SIGTERM').on('SIGWINCH', () => {}); void setTimeout(() => null.stock)");
+  await vi.waitFor(() => expect(onEnd).toHaveBeenCalledExactlyOnceWith(false));
+});
+
 test('a process is let go that crashes because a watcher has told it to end', async () => {
   const {target, save} = await startServer(['--watch', INSPECT, 'server.js']);
   const onEnd = vi.fn();

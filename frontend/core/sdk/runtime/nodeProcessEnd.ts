@@ -7,7 +7,7 @@ import {RuntimeModel} from './RuntimeModel.ts';
 
 const UIStrings = {
   processHasEnded:
-    'The process has ended. Its variables and memory can be examined as long as `RorEzuvu` is connected. A watcher such as `node --watch` may start the program again only when this page is closed.',
+    'The process has ended, but stays until `RorEzuvu` disconnects. A watcher such as `node --watch` may start the program again only when this page is closed.',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/runtime/nodeProcessEnd', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -41,8 +41,8 @@ export function announceEndOfProcess(target: Target, onEnd?: (letGo: boolean) =>
 
 /**
  * Removes the listeners for signals from a process that has ended: they no longer run, but keep the next signal, of a watcher
- * or Ctrl+C, from ending it. Returns whether one may come. A test runner or another parent only waits, and `node --watch` has
- * sent its only one if a file has changed since the start.
+ * or Ctrl+C, from ending it. Returns whether one may come. A test runner or another parent only waits, and if a file has
+ * changed since the start, `node --watch` may have sent its only one to such a listener.
  */
 async function leaveToSignals(target: Target): Promise<boolean> {
   const scripts = target.model(DebuggerModel)?.scripts() ?? [];
@@ -57,16 +57,15 @@ async function leaveToSignals(target: Target): Promise<boolean> {
   return result?.value === true;
 }
 
+/** In a terminal, Node itself listens for SIGWINCH, which ends no process. */
 const LEAVE_TO_SIGNALS = `files => {
-  for (const name of process.eventNames()) {
-    if (/^SIG/.test(String(name))) {
-      process.removeAllListeners(name);
-    }
-  }
+  const signals = process.eventNames().filter(name => /^SIG(?!WINCH)/.test(String(name)));
+  signals.forEach(name => process.removeAllListeners(name));
   const {NODE_TEST_CONTEXT, WATCH_REPORT_DEPENDENCIES} = process.env;
+  const onlyWaits = NODE_TEST_CONTEXT || (process.connected && !WATCH_REPORT_DEPENDENCIES);
   const fs = process.getBuiltinModule?.('fs');
   const hasChanged = file => fs?.statSync(new URL(file), {throwIfNoEntry: false})?.mtimeMs > performance.timeOrigin;
-  return !(NODE_TEST_CONTEXT || (process.connected && !WATCH_REPORT_DEPENDENCIES) || files.some(hasChanged));
+  return !(onlyWaits || (signals.length && files.some(hasChanged)));
 }`;
 
 function isRecorded(target: Target): boolean {
