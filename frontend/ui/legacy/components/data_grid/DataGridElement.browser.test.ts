@@ -7,6 +7,7 @@ import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {GlassPanePanes} from '#ui/legacy/overlays/GlassPane.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import {DataGridElement} from './DataGridElement.ts';
+import {DataGridElementNode} from './DataGridElementNode.ts';
 
 interface Row {
   name: string;
@@ -83,6 +84,14 @@ describe('the shown table', () => {
     expect(rows()[0].matches('.revealed.row.dirty')).toBe(true);
     await show([{name: 'c'}]);
     expect([texts(), rows()[0].classList.contains('dirty')]).toEqual([['*c0 B'], false]);
+  });
+
+  it('tells screen readers which flags are still set', async () => {
+    await show([{name: 'a', flag: true}]);
+    const text = () => DataGridElementNode.get(element.querySelector('[data-name]'))!.nodeAccessibleText;
+    expect(text()).toBe('Name: *a, Size: 0 B, Flag: checked');
+    await show([{name: 'a'}]);
+    expect(text()).toBe('Name: *a, Size: 0 B, Flag: ');
   });
 
   it('sorts by the values of the cells and keeps the order when a header changes', async () => {

@@ -118,6 +118,7 @@ export class DataGridNode {
 
   createCells(element: Element): void {
     element.removeChildren();
+    this.#cellTexts = null;
     const {dataGrid, parent} = this;
     if (!dataGrid || !parent) {
       return;
