@@ -24,9 +24,11 @@ test('js_app shows the Console of a Node process and evaluates in it', async () 
 });
 
 test('a Node process that ends is announced, and can still be examined', async () => {
-  const node = await workbench.startNode('go = () => null.x; setInterval(() => {}, 1000);', {
-    waits: false,
-  });
+  const program = `const {Script} = require('node:vm');
+    files = Array.from({length: 1000}, (_, i) => new Script('', {filename: 'file:///' + 'tea/'.repeat(50) + i}));
+    go = () => null.x;
+    setInterval(() => {}, 1000);`;
+  const node = await workbench.startNode(program, {waits: false});
   const {page, problems} = await workbench.open('js_app', node, {panel: 'console'});
   const evaluate = async (text: string) => {
     await page.locator('#console-prompt .cm-content').fill(text);

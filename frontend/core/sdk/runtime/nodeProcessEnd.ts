@@ -45,28 +45,40 @@ export function announceEndOfProcess(target: Target, onEnd?: (letGo: boolean) =>
  * changed since the start, `node --watch` may have sent its only one to such a listener.
  */
 async function leaveToSignals(target: Target): Promise<boolean> {
+  // Once nothing is left to do, Node refuses to run this. Node 20 would even crash if asked for the command line API, too.
+  const evaluate = async (expression: string): Promise<unknown> => {
+    const parameters = {expression, returnByValue: true, silent: true, disableBreaks: true};
+    return (await target.runtimeAgent().invoke_evaluate(parameters)).result?.value;
+  };
+  const listened = await evaluate(LEAVE_TO_SIGNALS);
+  if (!listened) {
+    return listened === false;
+  }
   const scripts = target.model(DebuggerModel)?.scripts() ?? [];
   const files = scripts.map(({sourceURL}) => sourceURL).filter(url => url.startsWith('file:'));
-  // Once nothing is left to do, Node refuses to run this. Node 20 would even crash if asked for the command line API, too.
-  const {result} = await target.runtimeAgent().invoke_evaluate({
-    expression: `(${LEAVE_TO_SIGNALS})(${JSON.stringify(files)})`,
-    returnByValue: true,
-    silent: true,
-    disableBreaks: true,
-  });
-  return result?.value === true;
+  // Browsers send a long message in fragments, at which Node closes the connection.
+  for (let first = 0; first < files.length; first += 100) {
+    if (await evaluate(`${JSON.stringify(files.slice(first, first + 100))}.some(${HAS_CHANGED})`)) {
+      return false;
+    }
+  }
+  return true;
 }
 
-/** In a terminal, Node itself listens for SIGWINCH, which ends no process. */
-const LEAVE_TO_SIGNALS = `files => {
+/**
+ * Tells whether the process has listened for signals, or nothing if none may come. In a terminal, Node itself listens for
+ * SIGWINCH, which ends no process.
+ */
+const LEAVE_TO_SIGNALS = `(() => {
   const signals = process.eventNames().filter(name => /^SIG(?!WINCH)/.test(String(name)));
   signals.forEach(name => process.removeAllListeners(name));
   const {NODE_TEST_CONTEXT, WATCH_REPORT_DEPENDENCIES} = process.env;
   const onlyWaits = NODE_TEST_CONTEXT || (process.connected && !WATCH_REPORT_DEPENDENCIES);
-  const fs = process.getBuiltinModule?.('fs');
-  const hasChanged = file => fs?.statSync(new URL(file), {throwIfNoEntry: false})?.mtimeMs > performance.timeOrigin;
-  return !(onlyWaits || (signals.length && files.some(hasChanged)));
-}`;
+  return onlyWaits ? undefined : signals.length > 0;
+})()`;
+
+const HAS_CHANGED = `file =>
+  process.getBuiltinModule?.('fs').statSync(new URL(file), {throwIfNoEntry: false})?.mtimeMs > performance.timeOrigin`;
 
 function isRecorded(target: Target): boolean {
   return target.targetManager().allTargetsSuspended() || Boolean(target.model(HeapProfilerModel)?.isRecording());
