@@ -40,6 +40,52 @@ function selectedPart(editor: Element, places: Place[]): {start: number; end: nu
   };
 }
 
+/** The element that holds a place, such as a mention, and can't be edited, although what is around it can. */
+function fixedAround({node}: Place): Element | null {
+  let fixed: Element | null = null;
+  let around = node instanceof Element ? node : node.parentElement;
+  while (around && !(around as HTMLElement).isContentEditable) {
+    fixed = around;
+    around = around.parentElement;
+  }
+  return around && fixed;
+}
+
+const characters = new Intl.Segmenter();
+
+/**
+ * Where a selection can begin or end before a character: not within one as users see it, nor within an element that
+ * can't be edited.
+ */
+function findBorder(text: string, places: Place[], index: number): Place | null {
+  const fixed = fixedAround(places[index]);
+  if (!fixed) {
+    const character = characters.segment(text).containing(index);
+    return character && character.index < index ? null : places[index];
+  }
+  const range = new Range();
+  range.selectNode(fixed);
+  const {startContainer: node, startOffset, endOffset} = range;
+  const previous = places[index - 1];
+  const fixedBefore = previous && fixedAround(previous);
+  if (fixedBefore === fixed) {
+    return index === text.length ? {node, offset: endOffset} : null;
+  }
+  // Next to a text, since some editors take the place before a mention for the mention itself.
+  return fixedBefore === null && text[index - 1] !== '\n'
+    ? {node: previous.node, offset: previous.offset + 1}
+    : {node, offset: startOffset};
+}
+
+/** Whether a selection holds only text, and neither pictures nor parts of a table. */
+function isPlain(editor: Element, start: Place, end: Place): boolean {
+  const range = new Range();
+  range.setStart(start.node, start.offset);
+  range.setEnd(end.node, end.offset);
+  const others = [...editor.querySelectorAll(':empty:not(br), td, th')];
+  return !(fixedAround(start) || fixedAround(end) || others.some(element => range.intersectsNode(element)));
+}
+
 /** Browsers keep spaces from collapsing by making them non-breaking ones. */
 const withPlainSpaces = (text: string) => text.replaceAll('\u00a0', ' ');
 
@@ -66,15 +112,32 @@ export async function selectDifference(editor: Element, value: string, mostOther
   const parts = charDiff(text, wanted, true);
   const take = (operation: Operation, index = 0) =>
     parts.at(index)?.[0] === operation ? parts.splice(index, 1)[0][1].length : 0;
-  const start = take(Operation.Equal);
+  let start = take(Operation.Equal);
   const rest = take(Operation.Equal, -1);
   let end = start + take(Operation.Delete);
   let wantedEnd = start + take(Operation.Insert);
   let others = parts.filter(([operation]) => operation !== Operation.Equal).length;
-  if (others > mostOthers) {
+  places[0] ??= {node: editor, offset: 0};
+  const startBorder = () => findBorder(text, places, start);
+  const endBorder = () =>
+    end > start && text[end - 1] === '\n' ? places[end] : findBorder(text, places, end);
+  if (others > mostOthers || !endBorder()) {
     [end, wantedEnd, others] = [text.length - rest, wanted.length - rest, 0];
   }
-  const startOfEmpty = {node: editor, offset: 0};
-  await select(places[start] ?? startOfEmpty, places[end] ?? startOfEmpty);
+  // If a line goes, the next one keeps its format only without the break before.
+  const caret = selected?.end ?? 0;
+  const isLine = start === wantedEnd && text[start - 1] === '\n' && text[end - 1] === '\n';
+  const isEmptied = caret < start || caret === end - 1 || caret > end;
+  if (isLine && isEmptied && isPlain(editor, places[start - 1], places[end - 1])) {
+    [start, end, wantedEnd] = [start - 1, end - 1, wantedEnd - 1];
+  }
+  while (!startBorder()) {
+    start--;
+  }
+  while (!endBorder()) {
+    end++;
+    wantedEnd++;
+  }
+  await select(startBorder()!, endBorder()!);
   return {typing: value.slice(start, wantedEnd), others};
 }

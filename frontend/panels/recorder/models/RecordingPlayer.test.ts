@@ -147,6 +147,24 @@ test('an editor that handles the input itself gets each line as a paragraph, wit
   expect(await page.evaluate('[editor.isConnected, editor.innerHTML]')).toEqual([true, 'green<p></p><p>tea</p>']);
 });
 
+const MENTION = '<span contenteditable="false">@Ada</span>';
+
+test.each([
+  ['<p>Mood 😀 good</p>', 'Mood 😢 bad', '<p>Mood 😢 bad</p>'],
+  ['<p>e\u0301te\u0301</p>', 'e\u0301te\u0300', '<p>e\u0301te\u0300</p>'],
+  [`<p>Hello ${MENTION} and all</p>`, 'Hello Bob and all', '<p>Hello Bob and all</p>'],
+  [`<p>Hello ${MENTION}</p>`, 'Hello ', '<p>Hello </p>'],
+  [`<p>Hello ${MENTION}, <b>tea</b>?</p>`, 'Hello @Ada, coffee?', `<p>Hello ${MENTION}, <b>coffee</b>?</p>`],
+  ['<h2>Green</h2><p>Sencha</p><h2>Black</h2>', 'Green\nBlack', '<h2>Green</h2><h2>Black</h2>'],
+])('what a step changes in a rich text leaves the rest as it is: %s', async (html, value, expected) => {
+  await page.evaluate(`document.querySelector('[contenteditable]').innerHTML = ${JSON.stringify(html)}`);
+  const {events, ended} = play([{type: 'change', selectors: ['[contenteditable]'], value}]);
+  await ended;
+  expect(events.at(-1)).toBe('Done');
+  const result = String(await page.evaluate("document.querySelector('[contenteditable]').innerHTML"));
+  expect(result.replaceAll('&nbsp;', ' ')).toBe(expected);
+});
+
 test('a page that the last step closes leaves nothing to complain about', async () => {
   const {events, ended} = play([clicks[0], {type: 'close'}]);
   await ended;
