@@ -79,11 +79,12 @@ test('a process is let go that crashes because a watcher has told it to end', as
   const {target, save} = await startServer(['--watch', INSPECT, 'server.js']);
   const onEnd = vi.fn();
   announceEndOfProcess(target, onEnd);
-  // Under load, the watcher may not watch the file yet. It waits until no more changes come.
-  const saves = setInterval(save, 2000);
-  onTestFinished(() => clearInterval(saves));
-  save();
-  await vi.waitFor(() => expect(onEnd).toHaveBeenCalledExactlyOnceWith(true));
+  // The watcher may not watch the file yet, and waits until no more changes follow.
+  const saveAgain = () => {
+    save();
+    expect(onEnd).toHaveBeenCalledExactlyOnceWith(true);
+  };
+  await vi.waitFor(saveAgain, {interval: 1000});
 });
 
 test.each(['clearInterval(timer)', 'setTimeout(() => process.exit())'])(
