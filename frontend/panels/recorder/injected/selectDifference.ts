@@ -119,8 +119,7 @@ export async function selectDifference(editor: Element, value: string, mostOther
   let others = parts.filter(([operation]) => operation !== Operation.Equal).length;
   places[0] ??= {node: editor, offset: 0};
   const startBorder = () => findBorder(text, places, start);
-  const endBorder = () =>
-    end > start && text[end - 1] === '\n' ? places[end] : findBorder(text, places, end);
+  const endBorder = () => (end > start && text[end - 1] === '\n' ? places[end] : findBorder(text, places, end));
   if (others > mostOthers || !endBorder()) {
     [end, wantedEnd, others] = [text.length - rest, wanted.length - rest, 0];
   }
