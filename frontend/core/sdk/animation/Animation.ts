@@ -180,9 +180,12 @@ export class Animation {
     }
   }
 
-  /** Keeps the page from releasing the animation when it ends, so that it can be played again. */
+  /** Keeps the page from releasing the animation before its element, so that it can be played again after its end. */
   hold(): void {
-    this.#held ??= this.remoteObjectPromise();
+    this.#held ??= this.#model.resolveAnimation(
+      this.id(),
+      'function() { return new WeakMap([[this.effect.target, this]]); }',
+    );
   }
 
   letGo(): void {
