@@ -180,12 +180,9 @@ export class Animation {
     }
   }
 
-  /** Keeps the page from releasing the animation before its element, so that it can be played again after its end. */
+  /** Keeps the page from releasing the animation when it ends, so that it can be played again. */
   hold(): void {
-    this.#held ??= this.#model.resolveAnimation(
-      this.id(),
-      'function() { return new WeakMap([[this.effect.target, this]]); }',
-    );
+    this.#held ??= this.remoteObjectPromise();
   }
 
   letGo(): void {

@@ -83,10 +83,7 @@ export class AnimationGroup {
   }
 
   seekTo(currentTime: number): void {
-    // One by one, because the page stops at the first animation that is gone with its element.
-    for (const id of this.animationIds()) {
-      void this.#model.agent.invoke_seekAnimations({animations: [id], currentTime});
-    }
+    void this.#model.agent.invoke_seekAnimations({animations: this.animationIds(), currentTime});
   }
 
   paused(): boolean {
@@ -96,24 +93,19 @@ export class AnimationGroup {
   togglePause(paused: boolean): void {
     if (paused !== this.#isPaused) {
       this.#isPaused = paused;
-      for (const id of this.animationIds()) {
-        void this.#model.agent.invoke_setPaused({animations: [id], paused});
-      }
+      void this.#model.agent.invoke_setPaused({animations: this.animationIds(), paused});
     }
   }
 
-  /** The current time of the animation that ends last, leaving out those that are gone with their elements. */
+  /** The current time of the animation that ends last. */
   async currentTimePromise(): Promise<number> {
     if (!this.#animations.length) {
       throw new Error('No longest animation found');
     }
-    for (const animation of this.#animations.toSorted((a, b) => b.endTime() - a.endTime())) {
-      const answer = await this.#model.agent.invoke_getCurrentTime({id: animation.id()});
-      if (!answer.getError()) {
-        return answer.currentTime || 0;
-      }
-    }
-    return 0;
+    const longest = this.#animations.reduce((last, animation) =>
+      animation.endTime() > last.endTime() ? animation : last,
+    );
+    return (await this.#model.agent.invoke_getCurrentTime({id: longest.id()})).currentTime || 0;
   }
 
   /** Whether the other group is a later run of this one. */

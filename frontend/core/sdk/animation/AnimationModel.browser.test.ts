@@ -73,28 +73,6 @@ test('animations that have ended can be played again after the page has collecte
   });
 });
 
-test('a removed element leaves the memory although it was animated, and the rest of its group still plays', async () => {
-  const {page, groupOf} = await attach();
-  await page.evaluate(`{
-    const removed = document.body.appendChild(document.createElement("p"));
-    globalThis.reference = new WeakRef(removed);
-    removed.animate({opacity: [0, 1]}, {duration: 2000, id: "removed"});
-    box.animate({opacity: [0, 1]}, {duration: 1000, id: "kept"});
-  }`);
-  const group = await groupOf('removed');
-  await page.evaluate('reference.deref().remove()');
-  await expect
-    .poll(async () => {
-      await page.send('HeapProfiler.collectGarbage');
-      return page.evaluate('reference.deref() === undefined');
-    })
-    .toBe(true);
-  group.togglePause(true);
-  group.seekTo(500);
-  expect(await group.currentTimePromise()).toBe(500);
-  expect(await page.evaluate('getComputedStyle(box).opacity')).toBe('0.5');
-});
-
 test('new times and offsets reach the page, for that animation only', async () => {
   const {page, groupOf} = await attach();
   const group = await groupOf('spin');

@@ -213,13 +213,10 @@ export class AnimationModel extends SDKModel<EventTypes> {
   }
 
   /**
-   * The page's `Animation` object, or what the function returns for it. It stays alive until it is released. The browser
-   * releases what it has resolved only when it resolves the next animation, so a reference of our own replaces that one.
+   * The page's `Animation` object, which stays alive until it is released. The browser releases what it has resolved as
+   * soon as it resolves the next animation, so each one gets a further reference first.
    */
-  resolveAnimation(
-    animationId: string,
-    functionDeclaration = 'function() { return this; }',
-  ): Promise<RemoteObject | null> {
+  resolveAnimation(animationId: string): Promise<RemoteObject | null> {
     return this.#resolving.run(async () => {
       const {remoteObject} = await this.agent.invoke_resolveAnimation({animationId});
       const runtimeModel = this.target().model(RuntimeModel);
@@ -228,11 +225,10 @@ export class AnimationModel extends SDKModel<EventTypes> {
       }
       const reference = await runtimeModel.agent.invoke_callFunctionOn({
         objectId: remoteObject.objectId,
-        functionDeclaration: asInspectorScript(functionDeclaration),
+        functionDeclaration: asInspectorScript('function() { return this; }'),
         objectGroup: 'held-animations',
         silent: true,
       });
-      runtimeModel.createRemoteObject(remoteObject).release();
       return reference.getError() ? null : runtimeModel.createRemoteObject(reference.result);
     });
   }
