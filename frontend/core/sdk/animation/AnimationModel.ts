@@ -14,7 +14,7 @@ import {ScreenshotCapture} from './ScreenshotCapture.ts';
 /** Animations that start within this time are grouped together. */
 const COLLECTING_MS = 100;
 
-/** How many groups are kept while no view shows them. The page keeps every animation alive until it is released. */
+/** How many groups are kept while no view shows them. Until then, the page keeps each animation as long as its node. */
 const MAX_UNSEEN_GROUPS = 50;
 
 /** The names for scripts of the test harness. @public */
