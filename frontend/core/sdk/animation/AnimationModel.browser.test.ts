@@ -278,16 +278,18 @@ test('recording a group takes no frames from another screencast', async () => {
   await vi.waitUntil(() => !screen.isCasting());
 });
 
-test('a rule whose animation runs while the page is attached can be edited', async () => {
-  const {target, groupOf} = await attach({
+test('a rule whose animation runs while the page is attached can be edited, and its node leads to the group', async () => {
+  const {target, model, groupOf} = await attach({
     'index.html': '<link rel="stylesheet" href="a.css"><p>Text</p>',
     'a.css': '@keyframes spin { to {rotate: 360deg} }\np { animation: spin 2s infinite }',
   });
-  await groupOf('spin');
+  const group = await groupOf('spin');
   const domModel = target.model(DOMModel)!;
   const root = await domModel.requestDocument();
   const node = domModel.nodeForId((await domModel.querySelector(root!.id, 'p'))!)!;
   const matched = await domModel.cssModel().cachedMatchedCascadeForNode(node);
   const style = matched?.nodeStyles().find(({parentRule}) => parentRule?.header()?.sourceURL.endsWith('a.css'));
   expect(style?.range).toBeTruthy();
+  expect(await model.getAnimationGroupForAnimation('spin', node.id)).toBe(group);
+  expect(await model.getAnimationGroupForAnimation('spin', root!.id)).toBeNull();
 });
