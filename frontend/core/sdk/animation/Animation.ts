@@ -3,6 +3,7 @@ import {CSSModel} from '#core/sdk/ids.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {AnimationEffect} from './AnimationEffect.ts';
 import type {AnimationModel} from './AnimationModel.ts';
+import {haveTargets, holdAnimations} from './heldAnimations.ts';
 import {moveInAnimation, moveInStyleSheet} from './moveKeyframe.ts';
 
 type Timeline = Protocol.Animation.ViewOrScrollTimeline;
@@ -136,7 +137,13 @@ export class Animation {
     void this.#writeTiming(duration, delay);
     this.#source.duration = duration;
     this.#source.delay = delay;
-    void this.#model.agent.invoke_setTiming({animationId: this.id(), duration, delay});
+    void this.#sendTiming(duration, delay);
+  }
+
+  async #sendTiming(duration: number, delay: number): Promise<void> {
+    if (await this.#hasTarget()) {
+      await this.#model.agent.invoke_setTiming({animationId: this.id(), duration, delay});
+    }
   }
 
   async #writeTiming(duration: number, delay: number): Promise<void> {
@@ -180,9 +187,9 @@ export class Animation {
     }
   }
 
-  /** Keeps the page from releasing the animation when it ends, so that it can be played again. */
+  /** Keeps the page from releasing the animation before its node, so that it can be played again after its end. */
   hold(): void {
-    this.#held ??= this.remoteObjectPromise();
+    this.#held ??= holdAnimations(this.#model.target(), this.#source.backendNodeId());
   }
 
   letGo(): void {
@@ -190,9 +197,14 @@ export class Animation {
     this.#held = null;
   }
 
+  /** Scripts may take the target from their animations. The browser crashes if such a one is resolved or retimed. */
+  async #hasTarget(): Promise<boolean> {
+    return this.type() !== 'WebAnimation' || haveTargets(await this.#held);
+  }
+
   /** The page's `Animation` object. */
-  remoteObjectPromise(): Promise<RemoteObject | null> {
-    return this.#model.resolveAnimation(this.id());
+  async remoteObjectPromise(): Promise<RemoteObject | null> {
+    return (await this.#hasTarget()) ? this.#model.resolveAnimation(this.id()) : null;
   }
 }
 

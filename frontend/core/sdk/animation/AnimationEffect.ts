@@ -10,7 +10,9 @@ export class AnimationEffect {
   readonly #moveKeyframe: KeyframeMover;
   #payload!: Protocol.Animation.AnimationEffect;
   #keyframesRule: KeyframesRule | null = null;
-  #node?: DeferredDOMNode;
+  #deferredNode?: DeferredDOMNode;
+  /** Undefined until it has been asked for. */
+  #node?: DOMNode | null;
   /** In milliseconds, or in percent of a scroll timeline. An edit shows before the page confirms it. */
   duration = 0;
   delay = 0;
@@ -67,7 +69,13 @@ export class AnimationEffect {
   }
 
   async node(): Promise<DOMNode | null> {
-    this.#node ??= this.deferredNode();
-    return this.#node.resolvePromise();
+    this.#deferredNode ??= this.deferredNode();
+    this.#node = await this.#deferredNode.resolvePromise();
+    return this.#node;
+  }
+
+  /** False as long as nobody has asked for the node. */
+  isNodeRemoved(): boolean {
+    return this.#node !== undefined && !this.#node?.isRegistered();
   }
 }

@@ -48,8 +48,13 @@ export class AnimationGroup {
     return this.#animations;
   }
 
+  #presentFirst(): Animation[] {
+    return this.#animations.toSorted((a, b) => Number(a.source().isNodeRemoved()) - Number(b.source().isNodeRemoved()));
+  }
+
+  /** Those of removed nodes come last, because a page stops at the first animation that is gone with its node. */
   animationIds(): string[] {
-    return this.#animations.map(animation => animation.id());
+    return this.#presentFirst().map(animation => animation.id());
   }
 
   isScrollDriven(): boolean {
@@ -97,13 +102,13 @@ export class AnimationGroup {
     }
   }
 
-  /** The current time of the animation that ends last. */
+  /** The current time of the animation that ends last, leaving out those of removed nodes. */
   async currentTimePromise(): Promise<number> {
     if (!this.#animations.length) {
       throw new Error('No longest animation found');
     }
-    const longest = this.#animations.reduce((last, animation) =>
-      animation.endTime() > last.endTime() ? animation : last,
+    const longest = this.#presentFirst().reduce((last, animation) =>
+      animation.endTime() > last.endTime() && !animation.source().isNodeRemoved() ? animation : last,
     );
     return (await this.#model.agent.invoke_getCurrentTime({id: longest.id()})).currentTime || 0;
   }

@@ -61,8 +61,9 @@ test('animations that have ended can be played again after the page has collecte
   await page.evaluate('box.style.cssText = "transition: all 1s; width: 200px; opacity: 0.5"');
   const transition = await groupOf('width');
   await expect.poll(() => page.evaluate('box.offsetWidth')).toBe(200);
-  // Animations are resolved one after another, so the model keeps all of them by then.
-  await model.resolveAnimation(transition.id());
+  // The page answers in order, and the model keeps an animation with two commands.
+  await transition.currentTimePromise();
+  await transition.currentTimePromise();
   await page.send('HeapProfiler.collectGarbage');
   transition.togglePause(true);
   const times = transition.animationIds().map(async id => (await model.agent.invoke_getCurrentTime({id})).getError());
@@ -71,6 +72,47 @@ test('animations that have ended can be played again after the page has collecte
     transition.seekTo(150);
     expect(await transition.currentTimePromise()).toBe(150);
   });
+});
+
+test('a removed element leaves the memory although it was animated, and the rest of its group still plays', async () => {
+  const {page, groupOf} = await attach();
+  await page.evaluate(`{
+    const removed = document.body.appendChild(document.createElement("p"));
+    globalThis.reference = new WeakRef(removed);
+    removed.animate({opacity: [0, 1]}, {duration: 2000, id: "removed"});
+    box.animate({opacity: [0, 1]}, {duration: 1000, id: "kept"});
+  }`);
+  const group = await groupOf('removed');
+  const [removed] = await Promise.all(group.animations().map(async each => (await each.source().node()) && each));
+  await page.evaluate('reference.deref().remove()');
+  await vi.waitUntil(() => removed!.source().isNodeRemoved());
+  await expect
+    .poll(async () => {
+      await page.send('HeapProfiler.collectGarbage');
+      return page.evaluate('reference.deref() === undefined');
+    })
+    .toBe(true);
+  group.togglePause(true);
+  await vi.waitFor(async () => {
+    group.seekTo(500);
+    expect(await group.currentTimePromise()).toBe(500);
+  });
+  expect(await page.evaluate('getComputedStyle(box).opacity')).toBe('0.5');
+});
+
+test('a page survives that its scripts take the target from their animations', async () => {
+  const {page, groupOf} = await attach();
+  await page.evaluate(`{
+    const animations = Array.from({length: 50}, () => box.animate({opacity: [0, 1]}, 9000));
+    animations.forEach((animation, index) => setTimeout(() => (animation.effect = null), index * 4));
+    globalThis.last = wheel.animate({opacity: [0, 1]}, {duration: 9000, id: "last"});
+  }`);
+  const last = (await groupOf('last')).animations().find(animation => animation.name() === 'last')!;
+  expect(await last.remoteObjectPromise()).not.toBeNull();
+  await page.evaluate('last.effect = null');
+  last.setTiming(500, 0);
+  expect(await last.remoteObjectPromise()).toBeNull();
+  expect(await page.evaluate('box.isConnected')).toBe(true);
 });
 
 test('new times and offsets reach the page, for that animation only', async () => {
@@ -236,16 +278,18 @@ test('recording a group takes no frames from another screencast', async () => {
   await vi.waitUntil(() => !screen.isCasting());
 });
 
-test('a rule whose animation runs while the page is attached can be edited', async () => {
-  const {target, groupOf} = await attach({
+test('a rule whose animation runs while the page is attached can be edited, and its node leads to the group', async () => {
+  const {target, model, groupOf} = await attach({
     'index.html': '<link rel="stylesheet" href="a.css"><p>Text</p>',
     'a.css': '@keyframes spin { to {rotate: 360deg} }\np { animation: spin 2s infinite }',
   });
-  await groupOf('spin');
+  const group = await groupOf('spin');
   const domModel = target.model(DOMModel)!;
   const root = await domModel.requestDocument();
   const node = domModel.nodeForId((await domModel.querySelector(root!.id, 'p'))!)!;
   const matched = await domModel.cssModel().cachedMatchedCascadeForNode(node);
   const style = matched?.nodeStyles().find(({parentRule}) => parentRule?.header()?.sourceURL.endsWith('a.css'));
   expect(style?.range).toBeTruthy();
+  expect(await model.getAnimationGroupForAnimation('spin', node.id)).toBe(group);
+  expect(await model.getAnimationGroupForAnimation('spin', root!.id)).toBeNull();
 });

@@ -3,7 +3,7 @@ import {Mutex} from '#core/common/async/Mutex.ts';
 import type {AnimationApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
-import {CSSModel, ResourceTreeModel, RuntimeModel, ScreenCaptureModel} from '#core/sdk/ids.ts';
+import {CSSModel, DOMModel, ResourceTreeModel, RuntimeModel, ScreenCaptureModel} from '#core/sdk/ids.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
@@ -14,7 +14,7 @@ import {ScreenshotCapture} from './ScreenshotCapture.ts';
 /** Animations that start within this time are grouped together. */
 const COLLECTING_MS = 100;
 
-/** How many groups are kept while no view shows them. The page keeps every animation alive until it is released. */
+/** How many groups are kept while no view shows them. Until then, the page keeps each animation as long as its node. */
 const MAX_UNSEEN_GROUPS = 50;
 
 /** The names for scripts of the test harness. @public */
@@ -235,13 +235,9 @@ export class AnimationModel extends SDKModel<EventTypes> {
 
   /** The group that contains the node's animation of that name. */
   async getAnimationGroupForAnimation(name: string, nodeId: Protocol.DOM.NodeId): Promise<AnimationGroup | null> {
-    for (const group of this.animationGroups.values()) {
-      for (const animation of group.animations()) {
-        if (animation.name() === name && (await animation.source().node())?.id === nodeId) {
-          return group;
-        }
-      }
-    }
-    return null;
+    const id = this.target().model(DOMModel)?.nodeForId(nodeId)?.backendNodeId();
+    // The nodes of the animations aren't asked for: the browser would keep those that have been removed.
+    const isWanted = (animation: Animation) => animation.name() === name && animation.source().backendNodeId() === id;
+    return [...this.animationGroups.values()].find(group => group.animations().some(isWanted)) ?? null;
   }
 }

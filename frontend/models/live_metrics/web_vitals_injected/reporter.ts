@@ -55,7 +55,11 @@ function installKillSwitch(): void {
   };
   cleanUps.push(() => (window.PerformanceObserver = Native));
   Object.assign(window, {
-    getNodeForIndex: (index: number) => nodes[index].deref(),
+    getNodeForIndex(index: number) {
+      const node = nodes[index].deref();
+      // The browser keeps a removed node, and all that was removed with it, once the inspector has asked for it.
+      return node?.isConnected ? node : undefined;
+    },
     [INTERNAL_KILL_SWITCH]() {
       isKilled = true;
       for (const cleanUp of cleanUps.splice(0)) {
