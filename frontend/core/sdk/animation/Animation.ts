@@ -3,7 +3,7 @@ import {CSSModel} from '#core/sdk/ids.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {AnimationEffect} from './AnimationEffect.ts';
 import type {AnimationModel} from './AnimationModel.ts';
-import {haveTargets, holdAnimations} from './heldAnimations.ts';
+import {haveTargets, holdAnimation, holdAnimationsOf} from './heldAnimations.ts';
 import {moveInAnimation, moveInStyleSheet} from './moveKeyframe.ts';
 
 type Timeline = Protocol.Animation.ViewOrScrollTimeline;
@@ -148,12 +148,9 @@ export class Animation {
 
   async #writeTiming(duration: number, delay: number): Promise<void> {
     const node = await this.#source.node();
-    if (!node) {
-      throw new Error('Unable to find node');
-    }
     const prefix = STYLE_PREFIXES[this.type()];
     const cssModel = this.#model.target().model(CSSModel);
-    if (!prefix || !cssModel) {
+    if (!node || !prefix || !cssModel) {
       return;
     }
     if (!node.id) {
@@ -189,7 +186,10 @@ export class Animation {
 
   /** Keeps the page from releasing the animation before its node, so that it can be played again after its end. */
   hold(): void {
-    this.#held ??= holdAnimations(this.#model.target(), this.#source.backendNodeId());
+    this.#held ??=
+      this.type() === 'WebAnimation'
+        ? holdAnimationsOf(this.#model.target(), this.#source.backendNodeId())
+        : this.#model.resolveAnimation(this.id(), holdAnimation);
   }
 
   letGo(): void {
@@ -199,7 +199,7 @@ export class Animation {
 
   /** Scripts may take the target from their animations. The browser crashes if such a one is resolved or retimed. */
   async #hasTarget(): Promise<boolean> {
-    return this.type() !== 'WebAnimation' || haveTargets(await this.#held);
+    return haveTargets(await this.#held);
   }
 
   /** The page's `Animation` object. */

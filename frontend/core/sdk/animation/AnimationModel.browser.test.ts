@@ -14,6 +14,10 @@ const PAGE = `<style>
   @keyframes fade { from {opacity: 0} to {opacity: 1} }
   #wheel { animation: fade 1s 100ms, spin 2s infinite }
   #box { width: 50px; transition: width 300ms }
+  #box::after { content: ''; display: block; width: 50px; transition: width 1s }
+  .wide::after { width: 200px !important }
+  @keyframes removed { from {opacity: 0} }
+  .removed, .removed::after { content: ''; animation: removed 2s }
   #list { height: 100px; overflow: auto }
   #bar { animation: fade linear; animation-timeline: scroll(nearest) }
 </style>
@@ -58,16 +62,16 @@ test('groups animations that start together, and plays, seeks and records the gr
 
 test('animations that have ended can be played again after the page has collected its garbage', async () => {
   const {page, model, groupOf} = await attach();
-  await page.evaluate('box.style.cssText = "transition: all 1s; width: 200px; opacity: 0.5"');
+  await page.evaluate('box.className = "wide"');
   const transition = await groupOf('width');
-  await expect.poll(() => page.evaluate('box.offsetWidth')).toBe(200);
+  await expect.poll(() => page.evaluate('parseFloat(getComputedStyle(box, "::after").width)')).toBe(200);
   // The page answers in order, and the model keeps an animation with two commands.
   await transition.currentTimePromise();
   await transition.currentTimePromise();
   await page.send('HeapProfiler.collectGarbage');
   transition.togglePause(true);
   const times = transition.animationIds().map(async id => (await model.agent.invoke_getCurrentTime({id})).getError());
-  expect(await Promise.all(times)).toEqual([undefined, undefined]);
+  expect(await Promise.all(times)).toEqual([undefined]);
   await vi.waitFor(async () => {
     transition.seekTo(150);
     expect(await transition.currentTimePromise()).toBe(150);
@@ -79,13 +83,23 @@ test('a removed element leaves the memory although it was animated, and the rest
   await page.evaluate(`{
     const removed = document.body.appendChild(document.createElement("p"));
     globalThis.reference = new WeakRef(removed);
-    removed.animate({opacity: [0, 1]}, {duration: 2000, id: "removed"});
+    removed.className = "removed";
+    for (const pseudoElement of [null, "::after"]) {
+      removed.animate({opacity: [0, 1]}, {duration: 2000, id: "removed", pseudoElement});
+    }
     box.animate({opacity: [0, 1]}, {duration: 1000, id: "kept"});
   }`);
   const group = await groupOf('removed');
-  const [removed] = await Promise.all(group.animations().map(async each => (await each.source().node()) && each));
+  const removed = group.animations().filter(animation => animation.name() === 'removed');
+  expect(removed.map(animation => animation.type()).sort()).toEqual([
+    'CSSAnimation',
+    'CSSAnimation',
+    'WebAnimation',
+    'WebAnimation',
+  ]);
+  await Promise.all(removed.map(animation => animation.source().node()));
   await page.evaluate('reference.deref().remove()');
-  await vi.waitUntil(() => removed!.source().isNodeRemoved());
+  await vi.waitUntil(() => removed.every(animation => animation.source().isNodeRemoved()));
   await expect
     .poll(async () => {
       await page.send('HeapProfiler.collectGarbage');
@@ -112,6 +126,13 @@ test('a page survives that its scripts take the target from their animations', a
   await page.evaluate('last.effect = null');
   last.setTiming(500, 0);
   expect(await last.remoteObjectPromise()).toBeNull();
+
+  await page.evaluate('box.style.width = "200px"');
+  const [transition] = (await groupOf('width')).animations();
+  expect(await transition.remoteObjectPromise()).not.toBeNull();
+  await page.evaluate('box.getAnimations().forEach(animation => (animation.effect = null))');
+  transition.setTiming(500, 0);
+  expect(await transition.remoteObjectPromise()).toBeNull();
   expect(await page.evaluate('box.isConnected')).toBe(true);
 });
 
@@ -133,6 +154,11 @@ test('new times and offsets reach the page, for that animation only', async () =
   const offsets =
     'wheel.getAnimations().find(a => a.id === "grow").effect.getKeyframes().map(k => k.computedOffset).join()';
   await expect.poll(() => page.evaluate(offsets)).toBe('0,0.2,1');
+
+  await page.evaluate('void box.animate({height: "9px"}, {duration: 9000, id: "after", pseudoElement: "::after"})');
+  (await groupOf('after')).animations()[0].setTiming(4000, 50);
+  const duration = 'box.getAnimations({subtree: true}).find(a => a.id === "after").effect.getTiming().duration';
+  await expect.poll(() => page.evaluate(duration)).toBe(4000);
 });
 
 test.each([

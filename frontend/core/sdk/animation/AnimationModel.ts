@@ -213,10 +213,15 @@ export class AnimationModel extends SDKModel<EventTypes> {
   }
 
   /**
-   * The page's `Animation` object, which stays alive until it is released. The browser releases what it has resolved as
-   * soon as it resolves the next animation, so each one gets a further reference first.
+   * The page's `Animation` object, or what a function returns that runs on it. It stays alive until it is released. The
+   * browser releases what it has resolved as soon as it resolves the next animation, so this is a further reference.
    */
-  resolveAnimation(animationId: string): Promise<RemoteObject | null> {
+  resolveAnimation(
+    animationId: string,
+    use: (this: globalThis.Animation) => object = function () {
+      return this;
+    },
+  ): Promise<RemoteObject | null> {
     return this.#resolving.run(async () => {
       const {remoteObject} = await this.agent.invoke_resolveAnimation({animationId});
       const runtimeModel = this.target().model(RuntimeModel);
@@ -225,10 +230,11 @@ export class AnimationModel extends SDKModel<EventTypes> {
       }
       const reference = await runtimeModel.agent.invoke_callFunctionOn({
         objectId: remoteObject.objectId,
-        functionDeclaration: asInspectorScript('function() { return this; }'),
+        functionDeclaration: asInspectorScript(String(use)),
         objectGroup: 'held-animations',
         silent: true,
       });
+      runtimeModel.createRemoteObject(remoteObject).release();
       return reference.getError() ? null : runtimeModel.createRemoteObject(reference.result);
     });
   }
