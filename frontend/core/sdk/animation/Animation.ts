@@ -2,8 +2,8 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CSSModel} from '#core/sdk/ids.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {AnimationEffect} from './AnimationEffect.ts';
+import type {HeldAnimations} from './AnimationHolder.ts';
 import type {AnimationModel} from './AnimationModel.ts';
-import {haveTargets, holdAnimation, holdAnimationsOf} from './heldAnimations.ts';
 import {moveInAnimation, moveInStyleSheet} from './moveKeyframe.ts';
 
 type Timeline = Protocol.Animation.ViewOrScrollTimeline;
@@ -18,7 +18,7 @@ export class Animation {
   readonly #model: AnimationModel;
   #payload!: Protocol.Animation.Animation;
   #source!: AnimationEffect;
-  #held: Promise<RemoteObject | null> | null = null;
+  #held: Promise<HeldAnimations | null> | null = null;
 
   private constructor(model: AnimationModel) {
     this.#model = model;
@@ -186,20 +186,20 @@ export class Animation {
 
   /** Keeps the page from releasing the animation before its node, so that it can be played again after its end. */
   hold(): void {
-    this.#held ??=
-      this.type() === 'WebAnimation'
-        ? holdAnimationsOf(this.#model.target(), this.#source.backendNodeId())
-        : this.#model.resolveAnimation(this.id(), holdAnimation);
+    this.#held ??= this.#model.holder.hold(this.#source.backendNodeId());
   }
 
   letGo(): void {
-    void this.#held?.then(object => object?.release());
+    void this.#held?.then(held => held?.release());
     this.#held = null;
   }
 
-  /** Scripts may take the target from their animations. The browser crashes if such a one is resolved or retimed. */
+  /**
+   * Scripts may take the target from an animation. The browser crashes if such a one is resolved or retimed. They hardly do
+   * so with those of styles, which may have ended before they could be held.
+   */
   async #hasTarget(): Promise<boolean> {
-    return haveTargets(await this.#held);
+    return (await (await this.#held)?.haveTargets(this.name())) ?? this.type() !== 'WebAnimation';
   }
 
   /** The page's `Animation` object. */

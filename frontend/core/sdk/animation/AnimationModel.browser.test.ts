@@ -130,7 +130,7 @@ test('a page survives that its scripts take the target from their animations', a
   await page.evaluate('box.style.width = "200px"');
   const [transition] = (await groupOf('width')).animations();
   expect(await transition.remoteObjectPromise()).not.toBeNull();
-  await page.evaluate('box.getAnimations().forEach(animation => (animation.effect = null))');
+  await page.evaluate('box.getAnimations().find(each => each.transitionProperty).effect = null');
   transition.setTiming(500, 0);
   expect(await transition.remoteObjectPromise()).toBeNull();
   expect(await page.evaluate('box.isConnected')).toBe(true);
@@ -159,6 +159,24 @@ test('new times and offsets reach the page, for that animation only', async () =
   (await groupOf('after')).animations()[0].setTiming(4000, 50);
   const duration = 'box.getAnimations({subtree: true}).find(a => a.id === "after").effect.getTiming().duration';
   await expect.poll(() => page.evaluate(duration)).toBe(4000);
+});
+
+test('animations that start together can each be retimed, also in a frame', async () => {
+  const {page, model} = await attach({
+    'index.html': '<p>Text</p><iframe src="frame.html"></iframe>',
+    'frame.html': '<p>Text</p>',
+  });
+  await page.evaluate(`{
+    const texts = [document, frames[0].document].map(each => each.querySelector("p"));
+    globalThis.animations = [...texts, ...texts].map(text => text.animate({opacity: [0, 1]}, 9000));
+  }`);
+  const animations = () => [...model.animationGroups.values()].flatMap(group => group.animations());
+  await vi.waitUntil(() => animations().length === 4);
+  for (const animation of animations()) {
+    animation.setTiming(5000, 0);
+  }
+  const durations = 'animations.map(animation => animation.effect.getTiming().duration).join()';
+  await expect.poll(() => page.evaluate(durations)).toBe('5000,5000,5000,5000');
 });
 
 test.each([

@@ -9,6 +9,7 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {Animation} from './Animation.ts';
 import {AnimationGroup, belongTogether} from './AnimationGroup.ts';
+import {AnimationHolder} from './AnimationHolder.ts';
 import {ScreenshotCapture} from './ScreenshotCapture.ts';
 
 /** Animations that start within this time are grouped together. */
@@ -35,6 +36,7 @@ export class AnimationModel extends SDKModel<EventTypes> {
   static readonly modelName = 'AnimationModel';
 
   readonly agent: AnimationApi;
+  readonly holder = new AnimationHolder(this.target());
   readonly animationGroups = new Map<string, AnimationGroup>();
   readonly #animations = new Map<string, Animation>();
   readonly #pending = new Set<string>();
@@ -213,15 +215,10 @@ export class AnimationModel extends SDKModel<EventTypes> {
   }
 
   /**
-   * The page's `Animation` object, or what a function returns that runs on it. It stays alive until it is released. The
-   * browser releases what it has resolved as soon as it resolves the next animation, so this is a further reference.
+   * The page's `Animation` object, which stays alive until it is released. The browser releases what it has resolved as
+   * soon as it resolves the next animation, so each one gets a further reference first.
    */
-  resolveAnimation(
-    animationId: string,
-    use: (this: globalThis.Animation) => object = function () {
-      return this;
-    },
-  ): Promise<RemoteObject | null> {
+  resolveAnimation(animationId: string): Promise<RemoteObject | null> {
     return this.#resolving.run(async () => {
       const {remoteObject} = await this.agent.invoke_resolveAnimation({animationId});
       const runtimeModel = this.target().model(RuntimeModel);
@@ -230,11 +227,10 @@ export class AnimationModel extends SDKModel<EventTypes> {
       }
       const reference = await runtimeModel.agent.invoke_callFunctionOn({
         objectId: remoteObject.objectId,
-        functionDeclaration: asInspectorScript(String(use)),
+        functionDeclaration: asInspectorScript('function() { return this; }'),
         objectGroup: 'held-animations',
         silent: true,
       });
-      runtimeModel.createRemoteObject(remoteObject).release();
       return reference.getError() ? null : runtimeModel.createRemoteObject(reference.result);
     });
   }
