@@ -49,6 +49,22 @@ test('what Node cannot report of a request is not thrown at the program', async 
   expect(ended.get('aborted')!.failed).toBe(true);
 });
 
+test.each([
+  ['an image, read as "binary"', '\xFF\xD8\0\x8A', '\xFF\xD8\0\x8A'],
+  ['"Größe", read as "binary"', 'GrÃ¶Ã\x9Fe', 'GrÃ¶Ã\x9Fe'],
+  ['"Größe", read as a text', 'Größe', 'GrÃ¶Ã\x9Fe'],
+  ['"中", read as a text', '中\x80', 'ä¸\xADÂ\x80'],
+  ['a text in ASCII', 'size', 'size'],
+])('of a response, the bytes are reported that were sent: %s', async (_, data, bytes) => {
+  const program = `const {Network} = require('node:inspector');
+    Network.dataReceived = ({data}) => (globalThis.reported = data.toString('latin1'));
+    setInterval(() => {}, 1000);`;
+  const {target, node} = await attachToNode(program, {waits: false, args});
+  await target.model(NetworkManager)!.enabled;
+  await node.evaluate(`process.getBuiltinModule('inspector').Network.dataReceived({data: ${JSON.stringify(data)}})`);
+  expect(await node.evaluate('reported')).toBe(bytes);
+});
+
 test('a process that loads a module of Node meanwhile goes on', async () => {
   // Runs while "stream" is being loaded, if that wasn't done at the start.
   const program = `const {prototype} = require('node:events');

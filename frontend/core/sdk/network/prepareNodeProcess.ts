@@ -37,14 +37,22 @@ function prepare(): boolean {
   if (mark in reports) {
     return false;
   }
+  /**
+   * The program reads the response as a text: in UTF-8 or, as with "binary", with a character for each byte. The latter has
+   * control characters beyond ASCII, which real texts don't contain.
+   */
+  const bytesOf = (text: string) => {
+    const bytes = Buffer.from(text);
+    const codes = bytes.length > text.length ? Buffer.from(text, 'latin1') : bytes;
+    return codes.toString('latin1') === text && codes.some(code => code >= 0x80 && code < 0xa0) ? codes : bytes;
+  };
   for (const [name, report] of Object.entries(reports)) {
     reports[name] = (event: ReportedEvent) => {
       try {
         const {data, errorText, request} = event;
-        const bytes = typeof data === 'string' && Buffer.from(data);
+        const bytes = typeof data === 'string' && bytesOf(data);
         report({
           ...event,
-          // The program reads the response as text.
           ...(bytes && {data: bytes, dataLength: bytes.length, encodedDataLength: bytes.length}),
           // The program may abort a request with any value.
           ...(name === 'loadingFailed' && {errorText: String(errorText ?? '')}),
