@@ -50,19 +50,30 @@ test('what Node cannot report of a request is not thrown at the program', async 
 });
 
 test.each([
-  ['an image, read as "binary"', '\xFF\xD8\0\x8A', '\xFF\xD8\0\x8A'],
-  ['"Größe", read as "binary"', 'GrÃ¶Ã\x9Fe', 'GrÃ¶Ã\x9Fe'],
-  ['"Größe", read as a text', 'Größe', 'GrÃ¶Ã\x9Fe'],
-  ['"中", read as a text', '中\x80', 'ä¸\xADÂ\x80'],
-  ['a text in ASCII', 'size', 'size'],
-])('of a response, the bytes are reported that were sent: %s', async (_, data, bytes) => {
-  const program = `const {Network} = require('node:inspector');
-    Network.dataReceived = ({data}) => (globalThis.reported = data.toString('latin1'));
-    setInterval(() => {}, 1000);`;
+  ['an image', 'latin1', '\xFF\xD8\0\x8A', '\xFF\xD8\0\x8A'],
+  ['a text in UTF-8', 'latin1', 'GrÃ¶Ã\x9Fe', 'GrÃ¶Ã\x9Fe'],
+  ['a text in latin1', 'latin1', 'Gr\xF6\xDFe', 'GrÃ¶Ã\x9Fe'],
+  // The server has encoded "中" twice.
+  ['a text in UTF-8', 'utf8', 'Ã¤Â¸Â\xAD', 'Ã¤Â¸Â\xAD'],
+])('%s that the program reads as %s is reported so that it can be shown', async (_, encoding, sent, reported) => {
+  const program = `const {createServer, get} = require('node:http');
+    const {Network} = require('node:inspector');
+    if (!Network.dataReceived) {
+      // As newer versions of Node do.
+      require('node:diagnostics_channel').subscribe('http.client.response.finish', ({response}) =>
+        require('node:events').prototype.on.call(response, 'data', data => Network.dataReceived({data})));
+    }
+    const reported = [];
+    Network.dataReceived = ({data}) => reported.push(data);
+    const server = createServer((_, response) => response.end('${sent}', 'latin1')).listen(0, '127.0.0.1');
+    globalThis.ask = async encoding => {
+      await new Promise(resolve => get({port: server.address().port}, response =>
+        response.setEncoding(encoding).on('data', () => {}).on('end', resolve)));
+      return Buffer.concat(reported).toString('latin1');
+    };`;
   const {target, node} = await attachToNode(program, {waits: false, args});
   await target.model(NetworkManager)!.enabled;
-  await node.evaluate(`process.getBuiltinModule('inspector').Network.dataReceived({data: ${JSON.stringify(data)}})`);
-  expect(await node.evaluate('reported')).toBe(bytes);
+  expect(await node.evaluate(`ask('${encoding}')`)).toBe(reported);
 });
 
 test('a process that loads a module of Node meanwhile goes on', async () => {

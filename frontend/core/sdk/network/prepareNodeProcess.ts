@@ -1,3 +1,4 @@
+import type {IncomingMessage} from 'node:http';
 import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 
@@ -37,14 +38,23 @@ function prepare(): boolean {
   if (mark in reports) {
     return false;
   }
-  /**
-   * The program reads the response as a text: in UTF-8 or, as with "binary", with a character for each byte. The latter has
-   * control characters beyond ASCII, which real texts don't contain.
-   */
+  const {channel} = process.getBuiltinModule('diagnostics_channel');
+  const answered = channel('http.client.response.finish');
+  /** How the program reads what is about to be reported. */
+  let encoding: BufferEncoding | null = null;
+  answered.publish = event => {
+    Object.getPrototypeOf(answered).publish.call(answered, event);
+    const {response}: {response?: IncomingMessage} = Object(event);
+    // Only Node itself can be listening yet, to report what arrives.
+    if (response?.listenerCount?.('data')) {
+      response.prependListener('data', () => (encoding = response.readableEncoding));
+    }
+  };
   const bytesOf = (text: string) => {
-    const bytes = Buffer.from(text);
-    const codes = bytes.length > text.length ? Buffer.from(text, 'latin1') : bytes;
-    return codes.toString('latin1') === text && codes.some(code => code >= 0x80 && code < 0xa0) ? codes : bytes;
+    const codes = encoding === 'latin1' ? Buffer.from(text, encoding) : null;
+    encoding = null;
+    // Real texts have no control characters beyond ASCII: these are the bytes of an image, or of another encoding.
+    return codes?.some(code => code >= 0x80 && code < 0xa0) ? codes : Buffer.from(text);
   };
   for (const [name, report] of Object.entries(reports)) {
     reports[name] = (event: ReportedEvent) => {
@@ -64,7 +74,7 @@ function prepare(): boolean {
       }
     };
   }
-  const opened = process.getBuiltinModule('diagnostics_channel').channel('undici:websocket:open');
+  const opened = channel('undici:websocket:open');
   opened.publish = event => {
     // Older versions of "undici" don't tell the socket, but Node's own listener needs it.
     const isComplete = Boolean(Reflect.get(Object(event), 'websocket'));
@@ -72,8 +82,8 @@ function prepare(): boolean {
     const _subscribers = listeners?.filter(({name}) => isComplete || name !== 'onWebSocketOpen');
     Object.getPrototypeOf(opened).publish.call({...opened, _subscribers}, event);
   };
-  // Node would make the channel anew if nobody kept it.
-  Reflect.set(reports, mark, opened);
+  // Node would make the channels anew if nobody kept them.
+  Reflect.set(reports, mark, [answered, opened]);
   return false;
 }
 
