@@ -72,6 +72,35 @@ test('a slow function of a real page is found, and what was done to it survives 
   expect(problems).toEqual([]);
 });
 
+test('live metrics lead to the elements, with neither a label nor a gap for those that the page has removed', async () => {
+  const site = await workbench.openSite({
+    'index.html': `<h1 id="title" style="position: fixed; bottom: 0">Title</h1>
+<div id="space"></div><p id="one">1</p><p id="two">2</p>`,
+  });
+  const {page, problems, showView} = await workbench.open('rorezuvu_app', site, OPTIONS);
+  await site.evaluate("space.style.height = '50px'");
+  await page.getByRole('button', {name: '1 shift'}).click();
+  const shown = () => page.locator('.extra-info:not([hidden]) b, .node-link').allTextContents();
+  const lines = () => page.locator('.log-nodes > div').filter({visible: true}).count();
+  await expect.poll(shown).toEqual(['LCP element', 'h1#title', 'Worst cluster', 'p#one', 'p#two']);
+  expect(await lines()).toBe(2);
+
+  await showView('console');
+  await site.evaluate('title.remove(), two.remove()');
+  // As during a page audit, which replaces the mirror of the document.
+  await page.evaluate(`(async dom => {
+    await dom.suspendModel();
+    await dom.resumeModel();
+  })(Main.Main.registriesForTest().targets.rootTarget().models().get('DOMModel'))`);
+  await showView('timeline');
+  await expect.poll(shown).toEqual(['Worst cluster', 'p#one']);
+  expect(await lines()).toBe(1);
+
+  await page.getByText('p#one').click();
+  await page.locator('.elements-disclosure li.selected').getByText('one').waitFor();
+  expect(problems).toEqual([]);
+});
+
 test('a recording of one build, loaded beside another, shows its own functions', async () => {
   const build = (name: string) => ({
     'index.html': '<script src="app.js"></script>',

@@ -8,6 +8,7 @@ import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {DOMModel, ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
+import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {DeviceModeModel} from '#models/emulation/DeviceModeModel.ts';
@@ -36,9 +37,10 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const EMULATION_SETTLES = 500;
 const WORLD_NAME = 'RorEzuvu Performance Metrics';
 
+/** An element that the reporter in the context has reported. `nodeOf` gets it. */
 export interface NodeRef {
-  /** Replaced when the mirror of the document is. */
-  node: DOMNode;
+  context: ExecutionContext;
+  index: number;
 }
 
 export interface LiveInteraction {
@@ -84,6 +86,7 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
   readonly #interactions = new Map<string, LiveInteraction>();
   readonly #interactionsByGroup = new Map<number, LiveInteraction[]>();
   #layoutShifts: LiveLayoutShift[] = [];
+  #nodes = new WeakMap<NodeRef, Promise<DOMNode | null>>();
   readonly #switching = new Mutex();
   #messages = new Mutex();
   #lastEmulationChange = -Infinity;
@@ -204,7 +207,7 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
         this.#contextId = executionContextId;
       }
       if (executionContextId === this.#contextId) {
-        await this.#handle(message);
+        this.#handle(message);
         this.#announce();
       }
     };
@@ -223,7 +226,7 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
     );
   }
 
-  async #handle(message: ReporterMessage): Promise<void> {
+  #handle(message: ReporterMessage): void {
     switch (message.name) {
       case 'reset':
         this.#metrics = {};
@@ -240,8 +243,7 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
             : []),
           ...(startedHidden ? [i18nString(UIStrings.lcpVisibilityWarning)] : []),
         ];
-        const nodeRef = await this.#resolveNode(nodeIndex);
-        this.#metrics.lcp = {value, phases, nodeRef, warnings};
+        this.#metrics.lcp = {value, phases, nodeRef: this.#refTo(nodeIndex), warnings};
         break;
       }
       case 'CLS':
@@ -260,18 +262,18 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
         break;
       }
       case 'InteractionEntry':
-        await this.#addInteractionEntry(message);
+        this.#addInteractionEntry(message);
         break;
       case 'LayoutShift': {
         const {score, uniqueLayoutShiftId, affectedNodeIndices} = message;
-        const refs = await Promise.all(affectedNodeIndices.map(index => this.#resolveNode(index)));
-        this.#layoutShifts.push({score, uniqueLayoutShiftId, affectedNodeRefs: refs.filter(ref => ref !== undefined)});
+        const affectedNodeRefs = affectedNodeIndices.flatMap(index => this.#refTo(index) ?? []);
+        this.#layoutShifts.push({score, uniqueLayoutShiftId, affectedNodeRefs});
         break;
       }
     }
   }
 
-  async #addInteractionEntry(message: InteractionEntryMessage): Promise<void> {
+  #addInteractionEntry(message: InteractionEntryMessage): void {
     const {interactionType, duration, phases, startTime, nextPaintTime, eventName} = message;
     const group = getWithDefault(this.#interactionsByGroup, message.entryGroupId, () => []);
     let interaction = group.find(known => Math.abs(known.nextPaintTime - nextPaintTime) < SAME_FRAME);
@@ -292,50 +294,44 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
     if (!interaction.eventNames.includes(eventName)) {
       interaction.eventNames.push(eventName);
     }
-    interaction.nodeRef = (await this.#resolveNode(message.nodeIndex)) ?? interaction.nodeRef;
+    interaction.nodeRef = this.#refTo(message.nodeIndex) ?? interaction.nodeRef;
   }
 
-  async #resolveNode(index: number | undefined): Promise<NodeRef | undefined> {
-    const target = this.#target;
-    if (!target || !Number.isInteger(index)) {
-      return undefined;
-    }
-    const {result} = await target
-      .runtimeAgent()
-      .invoke_evaluate({expression: `getNodeForIndex(${index})`, contextId: this.#contextId, silent: true});
-    const object = result && target.model(RuntimeModel)?.createRemoteObject(result);
-    try {
-      const node = object && (await target.model(DOMModel)?.pushObjectAsNodeToFrontend(object));
-      return node ? {node} : undefined;
-    } catch {
-      return undefined;
-    } finally {
-      object?.release();
-    }
+  #refTo(index: number | undefined): NodeRef | undefined {
+    const context = this.#target?.model(RuntimeModel)?.executionContext(this.#contextId!);
+    return context && Number.isInteger(index) ? {context, index: index!} : undefined;
   }
 
-  /** The mirror of the document was replaced, and all its nodes with it. */
-  async #onDocumentUpdated(): Promise<void> {
-    const refs = [
-      this.#metrics.lcp?.nodeRef,
-      ...[...this.#interactions.values()].map(({nodeRef}) => nodeRef),
-      ...this.#layoutShifts.flatMap(shift => shift.affectedNodeRefs),
-    ].filter(ref => ref !== undefined);
-    const nodes =
-      refs.length &&
-      (await this.#target
-        ?.model(DOMModel)
-        ?.pushNodesByBackendIdsToFrontend(new Set(refs.map(({node}) => node.backendNodeId()))));
-    if (!nodes) {
-      return;
+  /**
+   * Null if the page has removed the element. Only call this for what is drawn: from then on, the browser reports every
+   * change around the element, which makes the page slow. Returns the same promise until the mirror is replaced.
+   */
+  nodeOf(ref: NodeRef): Promise<DOMNode | null> {
+    return getWithDefault(this.#nodes, ref, () => this.#askForNode(ref));
+  }
+
+  async #askForNode({context, index}: NodeRef): Promise<DOMNode | null> {
+    const {runtimeModel} = context;
+    if (runtimeModel.executionContext(context.id) !== context) {
+      // The page has another document by now.
+      return null;
     }
-    for (const ref of refs) {
-      const node = nodes.get(ref.node.backendNodeId());
-      if (node) {
-        ref.node = node;
-      }
+    const options = {expression: `getNodeForIndex(${index})`, silent: true};
+    const result = await context.evaluateGlobal(options, false, false);
+    if ('error' in result) {
+      return null;
     }
-    this.#announce();
+    const node = await runtimeModel.target().model(DOMModel)?.pushObjectAsNodeToFrontend(result.object);
+    result.object.release();
+    return node ?? null;
+  }
+
+  #onDocumentUpdated({data: dom}: {data: DOMModel}): void {
+    // Also dispatched when the new mirror is there, which may hold some of the nodes already.
+    if (!dom.existingDocument()) {
+      this.#nodes = new WeakMap();
+      this.#announce();
+    }
   }
 
   /** Writes the scripts that held the interaction up to the page's console. Returns whether that worked. */

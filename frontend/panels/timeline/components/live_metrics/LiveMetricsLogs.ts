@@ -18,7 +18,7 @@ import {html, nothing, render, repeat, type TemplateResult} from '#ui/lit/lit.ts
 import metricValueStyles from '../metricValue.css?inline';
 import styles from './liveMetrics.css?inline';
 import {wholeMillis} from './MetricCard.ts';
-import {nodeLink} from './nodeLink.ts';
+import {isRemoved, nodeLink} from './nodeLink.ts';
 
 const UIStrings = {
   interactions: 'Interactions',
@@ -169,7 +169,7 @@ function renderInteraction(interaction: LiveInteraction, inp: LiveStatus['inp'])
 function renderShift({uniqueLayoutShiftId, score, affectedNodeRefs}: LiveLayoutShift): TemplateResult {
   return html`<li id=${uniqueLayoutShiftId} class="log-row" tabindex="-1">
     <span>${i18nString(UIStrings.layoutShiftScore)} ${renderMetricValue('timeline.landing.layout-shift-event-score', score, CLS_THRESHOLDS, value => value.toFixed(4), {dim: true})}</span>
-    <div class="log-nodes">${affectedNodeRefs.map(ref => html`<div>${nodeLink(ref)}</div>`)}</div>
+    <div class="log-nodes">${affectedNodeRefs.map(ref => html`<div ?hidden=${isRemoved(ref)}>${nodeLink(ref)}</div>`)}</div>
   </li>`;
 }
 

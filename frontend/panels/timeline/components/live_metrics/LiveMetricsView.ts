@@ -11,7 +11,7 @@ import {LiveElement} from './LiveElement.ts';
 import {interactionPhases, LiveMetricsLogs} from './LiveMetricsLogs.ts';
 import type {MetricCardData} from './MetricCard.ts';
 import {nextSteps, recordCard} from './NextSteps.ts';
-import {nodeLink} from './nodeLink.ts';
+import {isRemoved, nodeLink} from './nodeLink.ts';
 import './MetricCard.ts';
 
 const UIStrings = {
@@ -37,9 +37,9 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/timeline/components/live_metrics/LiveMetricsView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-function extraInfo(label: string, content: unknown): unknown {
+function extraInfo(label: string, content: unknown, isHidden: unknown = false): unknown {
   return content
-    ? html`<div slot="extra-info" class="extra-info"><b>${label}</b><span>${content}</span></div>`
+    ? html`<div slot="extra-info" class="extra-info" ?hidden=${isHidden}><b>${label}</b><span>${content}</span></div>`
     : nothing;
 }
 
@@ -96,7 +96,7 @@ export class LiveMetricsView extends LiveElement {
     return this.#card(
       {metric: 'LCP', localValue: lcp?.value, warnings: lcp?.warnings, phases},
       'largest_contentful_paint',
-      extraInfo(i18nString(UIStrings.lcpElement), lcp?.nodeRef && nodeLink(lcp.nodeRef)),
+      lcp?.nodeRef && extraInfo(i18nString(UIStrings.lcpElement), nodeLink(lcp.nodeRef), isRemoved(lcp.nodeRef)),
     );
   }
 
