@@ -145,7 +145,41 @@ test('after an edit, deleted cookies leave the table, and a renamed one keeps it
   await edit(row('user').locator('.path-column'), '/shop');
   await press('Clear all cookies');
   await expect.poll(rows).toEqual([]);
-  await inPage('document.cookie').toBe('');
+  expect((await site.send('Network.getAllCookies')).cookies).toEqual([]);
+});
+
+test('clearing deletes no cookie that the filter hides, nor those of a list that is opened meanwhile', async () => {
+  const {site, page, select, row, edit, press} = await openApplicationPanel(workbench);
+  await site.evaluate("for (const name of ['cart', 'lang', 'user']) document.cookie = name + '=first'");
+  await site.send('Network.setCookie', {url: site.otherOrigin, name: 'other', value: 'first'});
+  const inactive = (text: string) => page.locator('.data-grid-data-grid-node.inactive', {hasText: text});
+  const stored = () =>
+    expect.poll(async () => {
+      const {cookies} = (await site.send('Network.getAllCookies')) as {cookies: Array<{name: string}>};
+      return cookies.map(({name}) => name).toSorted();
+    });
+  const otherOrigin = await select('Cookies', site.otherOrigin);
+  await select('Cookies', site.origin);
+  await page.getByRole('textbox', {name: 'Filter'}).first().click();
+  await page.keyboard.insertText('first');
+  await edit(row('lang').locator('.value-column'), 'second');
+  await inactive('lang').waitFor();
+  await edit(row('cart').locator('.path-column'), '/shop');
+  await inactive('cart').waitFor();
+  await press('Clear filtered cookies');
+  await stored().toEqual(['lang', 'other']);
+  await row('cart').waitFor({state: 'detached'});
+  await inactive('lang').waitFor();
+
+  await site.evaluate("document.cookie = 'user=first'");
+  await edit(row('user').locator('.path-column'), '/shop');
+  await press('Clear filtered cookies');
+  await otherOrigin.click();
+  // Edits and deletions take effect in turn.
+  await edit(row('other').locator('.value-column'), 'second');
+  await press('Delete Selected');
+  await row('other').waitFor({state: 'detached'});
+  await stored().toEqual(['lang', 'user']);
 });
 
 test('a cookie that an edit takes out of the list keeps its row, and the keys hit no other one', async () => {

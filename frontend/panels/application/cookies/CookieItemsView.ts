@@ -63,7 +63,7 @@ export class CookieItemsView extends StorageItemsView {
   #shownCookies: Cookie[] = [];
   /**
    * Cookies that an edit has taken out of the list, as by another path. While they exist, their rows stay until the user
-   * filters or clears the list or opens another one, so that the next keys don't hit a neighbour.
+   * filters the list or opens another one, so that the next keys don't hit a neighbour.
    */
   #unlistedCookies: Cookie[] = [];
   #pollTimer?: ReturnType<typeof setInterval>;
@@ -131,19 +131,36 @@ export class CookieItemsView extends StorageItemsView {
   }
 
   override async deleteAllItems(): Promise<void> {
-    await this.#table.edits.run(() => this.#model.deleteCookies(this.#shownCookies));
+    const origin = this.#origin;
+    await this.#table.edits.run(async () => {
+      // The user may have opened another list while an edit was being stored.
+      if (origin === this.#origin) {
+        await this.#model.deleteCookies(this.#deletableCookies());
+      }
+    });
     await this.itemsCleared();
   }
 
   /** Shows what is left of the list. The model announces nothing when only blocked cookies disappear. */
   itemsCleared(): Promise<void> {
-    this.#unlistedCookies = [];
     return this.#load(false);
   }
 
+  /** All but those whose rows stay although they no longer pass the filter. */
+  #deletableCookies(): Cookie[] {
+    return this.#filtered([...this.#allCookies, ...this.#unlistedCookies]);
+  }
+
+  #filtered(cookies: Cookie[]): Cookie[] {
+    return this.filter(cookies, cookie => `${cookie.name()} ${cookie.value()} ${cookie.domain()}`).filter(
+      cookie => !this.#onlyIssues.checked() || RelatedIssue.hasIssues(cookie),
+    );
+  }
+
   async #save(cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
+    const origin = this.#origin;
     const isStored = await storeCookie(this.#model, cookie, oldCookie);
-    if (isStored) {
+    if (isStored && origin === this.#origin) {
       this.#unlistedCookies.push(cookie);
     }
     return isStored;
@@ -177,9 +194,7 @@ export class CookieItemsView extends StorageItemsView {
 
   #showCookies(cookies: Cookie[]): void {
     this.#allCookies = cookies;
-    this.#shownCookies = this.filter(cookies, cookie => `${cookie.name()} ${cookie.value()} ${cookie.domain()}`).filter(
-      cookie => !this.#onlyIssues.checked() || RelatedIssue.hasIssues(cookie),
-    );
+    this.#shownCookies = this.#filtered(cookies);
     if (this.hasFilter()) {
       this.setDeleteAllLook(i18nString(UIStrings.clearFilteredCookies), 'filter-clear');
     } else {
@@ -192,7 +207,7 @@ export class CookieItemsView extends StorageItemsView {
       null,
       this.#unlistedCookies,
     );
-    this.setCanDeleteAll(this.#shownCookies.length > 0);
+    this.setCanDeleteAll(this.#deletableCookies().length > 0);
     this.#updatePreview();
   }
 
