@@ -148,7 +148,7 @@ test('after an edit, deleted cookies leave the table, and a renamed one keeps it
   expect((await site.send('Network.getAllCookies')).cookies).toEqual([]);
 });
 
-test('clearing deletes no cookie that the filter hides, nor those of a list that is opened meanwhile', async () => {
+test('clearing deletes no cookie that the filter hides, nor those that are listed meanwhile', async () => {
   const {site, page, select, row, edit, press} = await openApplicationPanel(workbench);
   await site.evaluate("for (const name of ['cart', 'lang', 'user']) document.cookie = name + '=first'");
   await site.send('Network.setCookie', {url: site.otherOrigin, name: 'other', value: 'first'});
@@ -158,7 +158,6 @@ test('clearing deletes no cookie that the filter hides, nor those of a list that
       const {cookies} = (await site.send('Network.getAllCookies')) as {cookies: Array<{name: string}>};
       return cookies.map(({name}) => name).toSorted();
     });
-  const otherOrigin = await select('Cookies', site.otherOrigin);
   await select('Cookies', site.origin);
   await page.getByRole('textbox', {name: 'Filter'}).first().click();
   await page.keyboard.insertText('first');
@@ -172,14 +171,16 @@ test('clearing deletes no cookie that the filter hides, nor those of a list that
   await inactive('lang').waitFor();
 
   await site.evaluate("document.cookie = 'user=first'");
-  await edit(row('user').locator('.path-column'), '/shop');
-  await press('Clear filtered cookies');
-  await otherOrigin.click();
+  await row('user').waitFor();
+  const unfilter = await page.getByRole('button', {name: 'Clear', exact: true}).first().elementHandle();
+  await page.getByRole('button', {name: 'Clear filtered cookies'}).evaluate((clear, unfilter) => {
+    (clear as HTMLElement).click();
+    (unfilter as HTMLElement).click();
+  }, unfilter);
   // Edits and deletions take effect in turn.
-  await edit(row('other').locator('.value-column'), 'second');
-  await press('Delete Selected');
-  await row('other').waitFor({state: 'detached'});
-  await stored().toEqual(['lang', 'user']);
+  await edit(row('lang').locator('.value-column'), 'third');
+  await expect.poll(() => site.evaluate('document.cookie')).toContain('lang=third');
+  await stored().toEqual(['lang', 'other', 'user']);
 });
 
 test('a cookie that an edit takes out of the list keeps its row, and the keys hit no other one', async () => {

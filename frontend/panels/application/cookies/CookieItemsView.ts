@@ -66,6 +66,8 @@ export class CookieItemsView extends StorageItemsView {
    * filters the list or opens another one, so that the next keys don't hit a neighbour.
    */
   #unlistedCookies: Cookie[] = [];
+  /** Another one whenever the user opens or filters a list, so that what was begun before doesn't affect the new rows. */
+  #listing = {};
   #pollTimer?: ReturnType<typeof setInterval>;
 
   constructor(model: CookieModel, origin: string) {
@@ -99,6 +101,7 @@ export class CookieItemsView extends StorageItemsView {
     this.#model?.removeEventListener('CookieListUpdated', this.#onCookieListUpdate, this);
     this.#model = model;
     this.#origin = origin;
+    this.#listing = {};
     this.#table.setCookieDomain(ParsedURL.fromString(origin)?.host ?? '');
     this.#unlistedCookies = [];
     this.#showCookies([]);
@@ -126,15 +129,15 @@ export class CookieItemsView extends StorageItemsView {
   }
 
   protected override filterChanged(): void {
+    this.#listing = {};
     this.#unlistedCookies = [];
     this.#updateWithCookies(this.#allCookies);
   }
 
   override async deleteAllItems(): Promise<void> {
-    const origin = this.#origin;
+    const listing = this.#listing;
     await this.#table.edits.run(async () => {
-      // The user may have opened another list while an edit was being stored.
-      if (origin === this.#origin) {
+      if (listing === this.#listing) {
         await this.#model.deleteCookies(this.#deletableCookies());
       }
     });
@@ -148,7 +151,7 @@ export class CookieItemsView extends StorageItemsView {
 
   /** All but those whose rows stay although they no longer pass the filter. */
   #deletableCookies(): Cookie[] {
-    return this.#filtered([...this.#allCookies, ...this.#unlistedCookies]);
+    return [...this.#shownCookies, ...this.#filtered(this.#unlistedCookies)];
   }
 
   #filtered(cookies: Cookie[]): Cookie[] {
@@ -158,9 +161,9 @@ export class CookieItemsView extends StorageItemsView {
   }
 
   async #save(cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
-    const origin = this.#origin;
+    const listing = this.#listing;
     const isStored = await storeCookie(this.#model, cookie, oldCookie);
-    if (isStored && origin === this.#origin) {
+    if (isStored && listing === this.#listing) {
       this.#unlistedCookies.push(cookie);
     }
     return isStored;
