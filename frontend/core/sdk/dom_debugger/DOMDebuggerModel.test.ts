@@ -1,9 +1,9 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {DebuggerModel, ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {nodeOf} from '#testing/domNodes.ts';
-import {attachToPage} from '#testing/realTargets.ts';
+import {attach, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {DOMDebuggerManager} from './DOMDebuggerManager.ts';
 import {DOMDebuggerModel} from './DOMDebuggerModel.ts';
@@ -55,6 +55,29 @@ test('DOM breakpoints pause the page, survive reloads and suspensions, and are r
   expect(model.resolveDOMBreakpointData((await pauseOf(target, 'a.append("x")')).auxData)).not.toBeNull();
   await page.evaluate('a.remove()');
   await expect.poll(listed).toEqual([]);
+});
+
+test('saved DOM breakpoints apply although nobody asks for the document, at the start and after a suspension', async () => {
+  const {target, page} = await attachToPage({'index.html': '<p id="a"></p>', 'other.html': ''});
+  target.model(DOMDebuggerModel)!.setDOMBreakpoint(await nodeOf(target, 'a'), 'subtree-modified');
+  const later = attach(page.address, Type.FRAME, 'later');
+  const listed = () =>
+    later
+      .model(DOMDebuggerModel)!
+      .domBreakpoints()
+      .map(({node}) => node.getAttribute('id'));
+  await expect.poll(listed).toEqual(['a']);
+
+  const open = async (path: string) => {
+    await page.send('Page.navigate', {url: new URL(path, page.url).href});
+    await vi.waitUntil(() => page.evaluate(`location.pathname === '${path}' && document.readyState === 'complete'`));
+  };
+  await open('/other.html');
+  await expect.poll(listed).toEqual([]);
+  await later.suspend();
+  await open('/');
+  await later.resume();
+  await expect.poll(listed).toEqual(['a']);
 });
 
 test('breakpoints on listeners, timers and requests apply to later pages, and their pauses name the breakpoint', async () => {

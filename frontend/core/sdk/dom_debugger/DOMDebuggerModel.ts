@@ -70,7 +70,7 @@ export class DOMDebuggerModel extends SDKModel<EventTypes> {
         this.#remove(breakpoint => breakpoint.node === node || breakpoint.node.parentNode === node);
       }
     });
-    if (this.#domModel.existingDocument()) {
+    if (this.#domModel.existingDocument() || this.#needsDocument()) {
       void this.#restore();
     }
   }
@@ -89,9 +89,15 @@ export class DOMDebuggerModel extends SDKModel<EventTypes> {
 
   /** A suspension drops the document and thus the nodes that have breakpoints. */
   override async postResumeModel(): Promise<void> {
-    if (this.#breakpoints.some(({node}) => !node.isRegistered())) {
+    if (this.#needsDocument()) {
       void this.#restore();
     }
+  }
+
+  /** Whether breakpoints wait for the document. Maybe nobody else asks for it. */
+  #needsDocument(): boolean {
+    const isSaved = this.#saved.get().length > 0 && !this.#domModel.parentModel();
+    return isSaved || this.#breakpoints.some(({node}) => !node.isRegistered());
   }
 
   async eventListeners(object: RemoteObject): Promise<EventListener[]> {

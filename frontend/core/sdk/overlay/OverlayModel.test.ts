@@ -2,8 +2,9 @@ import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {Type} from '#core/sdk/target/Target.ts';
 import {nodeOf} from '#testing/domNodes.ts';
-import {attachToPage} from '#testing/realTargets.ts';
+import {attach, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {OverlayModel} from './OverlayModel.ts';
@@ -78,6 +79,11 @@ test('layout overlays are drawn in their colour, come back after a reload or a s
   await expect.poll(async () => model.isHighlightedGridInPersistentOverlay((await nodeOf(target, 'a')).id)).toBe(true);
   await page.evaluate('a.remove()');
   await expect.poll(() => saved.get().map(({type}) => type)).toEqual(['FLEX']);
+
+  // A later inspector draws them whatever it shows.
+  await attach(page.address, Type.FRAME, 'later')
+    .model(OverlayModel)!
+    .once('PersistentFlexContainerOverlayStateChanged');
 });
 
 test('window controls give the title bar its size, and take it back', async () => {

@@ -94,8 +94,6 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
   #sourceOrderActive = false;
   #showViewportSizeOnResize = true;
   #showsPausedMessage = false;
-  /** Set after a suspension, which drops the document and thus the layout overlays. */
-  #lostOverlays = false;
   #hideTimer?: ReturnType<typeof setTimeout>;
 
   constructor(target: Target) {
@@ -130,12 +128,14 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
 
     this.#domModel.addEventListener('NodeRemoved', () => this.#persistent.refreshHighlights());
     this.#domModel.addEventListener('DocumentUpdated', () => {
-      this.#lostOverlays ||= target.suspended() && this.#persistent.hasHighlights();
       this.#persistent.hideAllInOverlayWithoutSave();
       if (!target.suspended()) {
         void this.#persistent.restoreHighlightsForDocument();
       }
     });
+    if (!target.suspended()) {
+      this.#restoreLayoutOverlays();
+    }
     this.#windowControls = new WindowControlsOverlayEmulator(this.#domModel.cssModel());
   }
 
@@ -195,9 +195,14 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
     await Promise.all([this.overlayAgent.invoke_enable(), this.wireAgentToSettings()]);
   }
 
+  /** A suspension drops the document and thus the layout overlays. */
   override async postResumeModel(): Promise<void> {
-    if (this.#lostOverlays) {
-      this.#lostOverlays = false;
+    this.#restoreLayoutOverlays();
+  }
+
+  /** Asks for the document only if some are saved. */
+  #restoreLayoutOverlays(): void {
+    if (this.#persistent.hasSavedHighlights() && !this.#domModel.parentModel()) {
       void this.#persistent.restoreHighlightsForDocument();
     }
   }

@@ -78,8 +78,9 @@ export class PersistentOverlayHighlights {
     removeEventListeners(this.#listeners);
   }
 
-  hasHighlights(): boolean {
-    return Object.values(this.#nodes).some(({size}) => size);
+  /** On this or any other page. */
+  hasSavedHighlights(): boolean {
+    return this.#saved.get().length > 0;
   }
 
   highlightGridInOverlay(nodeId: NodeId): void {
