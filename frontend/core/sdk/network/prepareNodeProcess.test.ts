@@ -52,6 +52,7 @@ test('what Node cannot report of a request is not thrown at the program', async 
 test.each([
   ['an image', 'latin1', '\xFF\xD8\0\x8A', '\xFF\xD8\0\x8A'],
   ['a text in UTF-8', 'latin1', 'GrÃ¶Ã\x9Fe', 'GrÃ¶Ã\x9Fe'],
+  ['a French text in UTF-8', 'latin1', 'CafÃ©', 'CafÃ©'],
   ['a text in latin1', 'latin1', 'Gr\xF6\xDFe', 'GrÃ¶Ã\x9Fe'],
   // The server has encoded "中" twice.
   ['a text in UTF-8', 'utf8', 'Ã¤Â¸Â\xAD', 'Ã¤Â¸Â\xAD'],

@@ -39,6 +39,7 @@ function prepare(): boolean {
     return false;
   }
   const {channel} = process.getBuiltinModule('diagnostics_channel');
+  const {isUtf8} = process.getBuiltinModule('buffer');
   const answered = channel('http.client.response.finish');
   /** How the program reads what is about to be reported. */
   let encoding: BufferEncoding | null = null;
@@ -53,8 +54,8 @@ function prepare(): boolean {
   const bytesOf = (text: string) => {
     const codes = encoding === 'latin1' ? Buffer.from(text, encoding) : null;
     encoding = null;
-    // Real texts have no control characters beyond ASCII: these are the bytes of an image, or of another encoding.
-    return codes?.some(code => code >= 0x80 && code < 0xa0) ? codes : Buffer.from(text);
+    // Real texts in latin1 aren't valid UTF-8, and have no control characters beyond ASCII. All else is shown as it was sent.
+    return codes && (isUtf8(codes) || codes.some(code => code >= 0x80 && code < 0xa0)) ? codes : Buffer.from(text);
   };
   for (const [name, report] of Object.entries(reports)) {
     reports[name] = (event: ReportedEvent) => {
