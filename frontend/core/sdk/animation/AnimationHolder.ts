@@ -41,8 +41,11 @@ function haveTargets(this: HeldObjects, index: number, name: string): boolean | 
   const animations = this.animations.get(this.elements[index].deref() as Element) as Array<
     Animation & Partial<CSSTransition & CSSAnimation>
   >;
-  const named = animations?.filter(each => (each.transitionProperty ?? each.animationName ?? each.id) === name);
-  return named?.length ? named.every(({effect}) => (effect as KeyframeEffect | null)?.target) : null;
+  const nameOf = (each: (typeof animations)[number]) => each.transitionProperty ?? each.animationName ?? each.id;
+  const named = animations?.filter(each => nameOf(each) === name);
+  // Scripts can rename their own animations at any time.
+  const asked = named?.length ? named : animations?.filter(each => nameOf(each) === each.id);
+  return asked?.length ? asked.every(({effect}) => (effect as KeyframeEffect | null)?.target) : null;
 }
 
 /**

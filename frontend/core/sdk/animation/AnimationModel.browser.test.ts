@@ -156,8 +156,10 @@ test('new times and offsets reach the page, for that animation only', async () =
   await expect.poll(() => page.evaluate(offsets)).toBe('0,0.2,1');
 
   await page.evaluate('void box.animate({height: "9px"}, {duration: 9000, id: "after", pseudoElement: "::after"})');
-  (await groupOf('after')).animations()[0].setTiming(4000, 50);
-  const duration = 'box.getAnimations({subtree: true}).find(a => a.id === "after").effect.getTiming().duration';
+  const [renamed] = (await groupOf('after')).animations();
+  await page.evaluate('box.getAnimations({subtree: true}).find(a => a.id === "after").id = "renamed"');
+  renamed.setTiming(4000, 50);
+  const duration = 'box.getAnimations({subtree: true}).find(a => a.id === "renamed").effect.getTiming().duration';
   await expect.poll(() => page.evaluate(duration)).toBe(4000);
 });
 

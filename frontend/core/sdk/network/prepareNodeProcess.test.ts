@@ -52,11 +52,15 @@ test('what Node cannot report of a request is not thrown at the program', async 
 test.each([
   ['an image', 'latin1', '\xFF\xD8\0\x8A', '\xFF\xD8\0\x8A'],
   ['a text in UTF-8', 'latin1', 'GrÃ¶Ã\x9Fe', 'GrÃ¶Ã\x9Fe'],
+  ['a French text in UTF-8', 'latin1', 'CafÃ©', 'CafÃ©'],
   ['a text in latin1', 'latin1', 'Gr\xF6\xDFe', 'GrÃ¶Ã\x9Fe'],
+  ['a page that says that it is in latin1', 'latin1', 'Gr\xF6\xDFe', 'Gr\xF6\xDFe', 'text/html; charset=ISO-8859-1'],
   // The server has encoded "中" twice.
   ['a text in UTF-8', 'utf8', 'Ã¤Â¸Â\xAD', 'Ã¤Â¸Â\xAD'],
-])('%s that the program reads as %s is reported so that it can be shown', async (_, encoding, sent, reported) => {
-  const program = `const {createServer, get} = require('node:http');
+])(
+  '%s that the program reads as %s is reported so that it can be shown',
+  async (_, encoding, sent, reported, type = 'text/plain') => {
+    const program = `const {createServer, get} = require('node:http');
     const {Network} = require('node:inspector');
     if (!Network.dataReceived) {
       // As newer versions of Node do.
@@ -65,16 +69,19 @@ test.each([
     }
     const reported = [];
     Network.dataReceived = ({data}) => reported.push(data);
-    const server = createServer((_, response) => response.end('${sent}', 'latin1')).listen(0, '127.0.0.1');
+    const server = createServer((_, response) =>
+      response.setHeader('content-type', '${type}').end('${sent}', 'latin1')).listen(0, '127.0.0.1');
     globalThis.ask = async encoding => {
       await new Promise(resolve => get({port: server.address().port}, response =>
         response.setEncoding(encoding).on('data', () => {}).on('end', resolve)));
       return Buffer.concat(reported).toString('latin1');
     };`;
-  const {target, node} = await attachToNode(program, {waits: false, args});
-  await target.model(NetworkManager)!.enabled;
-  expect(await node.evaluate(`ask('${encoding}')`)).toBe(reported);
-});
+    const node = await startNode(program, {waits: false, args});
+    await vi.waitUntil(() => node.evaluate('"ask" in globalThis'));
+    await attach(node.address, Type.NODE).model(NetworkManager)!.enabled;
+    expect(await node.evaluate(`ask('${encoding}')`)).toBe(reported);
+  },
+);
 
 test('a process that loads a module of Node meanwhile goes on', async () => {
   // Runs while "stream" is being loaded, if that wasn't done at the start.

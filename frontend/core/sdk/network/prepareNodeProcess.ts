@@ -39,22 +39,28 @@ function prepare(): boolean {
     return false;
   }
   const {channel} = process.getBuiltinModule('diagnostics_channel');
+  const {isUtf8} = process.getBuiltinModule('buffer');
   const answered = channel('http.client.response.finish');
-  /** How the program reads what is about to be reported. */
-  let encoding: BufferEncoding | null = null;
+  /** What the program reads when a part of it is about to be reported. */
+  let source: IncomingMessage | null = null;
   answered.publish = event => {
     Object.getPrototypeOf(answered).publish.call(answered, event);
     const {response}: {response?: IncomingMessage} = Object(event);
     // Only Node itself can be listening yet, to report what arrives.
     if (response?.listenerCount?.('data')) {
-      response.prependListener('data', () => (encoding = response.readableEncoding));
+      response.prependListener('data', () => (source = response));
     }
   };
   const bytesOf = (text: string) => {
-    const codes = encoding === 'latin1' ? Buffer.from(text, encoding) : null;
-    encoding = null;
-    // Real texts have no control characters beyond ASCII: these are the bytes of an image, or of another encoding.
-    return codes?.some(code => code >= 0x80 && code < 0xa0) ? codes : Buffer.from(text);
+    const codes = source?.readableEncoding === 'latin1' ? Buffer.from(text, 'latin1') : null;
+    const type = String(source?.headers['content-type']).toLowerCase();
+    source = null;
+    const isNamed = type.includes('charset=') && !type.includes('utf-8');
+    // A text in latin1 that doesn't say so would be taken for UTF-8. It isn't valid UTF-8, and has no control characters
+    // beyond ASCII. All else is shown as it was sent.
+    return codes && (isNamed || isUtf8(codes) || codes.some(code => code >= 0x80 && code < 0xa0))
+      ? codes
+      : Buffer.from(text);
   };
   for (const [name, report] of Object.entries(reports)) {
     reports[name] = (event: ReportedEvent) => {
