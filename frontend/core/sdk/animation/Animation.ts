@@ -199,7 +199,8 @@ export class Animation {
    * so with those of styles, which may have ended before they could be held.
    */
   async #hasTarget(): Promise<boolean> {
-    return (await (await this.#held)?.haveTargets(this.name())) ?? this.type() !== 'WebAnimation';
+    const isOfScript = this.type() === 'WebAnimation';
+    return (await (await this.#held)?.haveTargets(isOfScript ? null : this.name())) ?? !isOfScript;
   }
 
   /** The page's `Animation` object. */

@@ -19,8 +19,8 @@ interface Batch {
 
 /** A node's animations that ran when they were held. */
 export interface HeldAnimations {
-  /** False once the page has taken the target from one with that name. Null if none is held. */
-  haveTargets(name: string): Promise<boolean | null>;
+  /** Of those with a name, or of all that scripts have made. False once the page has taken a target, null if none is held. */
+  haveTargets(name: string | null): Promise<boolean | null>;
   release(): void;
 }
 
@@ -37,15 +37,12 @@ function holdAnimations(this: unknown, ...nodes: Array<Element | {element: Eleme
 }
 
 /** Runs in the page. */
-function haveTargets(this: HeldObjects, index: number, name: string): boolean | null {
+function haveTargets(this: HeldObjects, index: number, name: string | null): boolean | null {
   const animations = this.animations.get(this.elements[index].deref() as Element) as Array<
     Animation & Partial<CSSTransition & CSSAnimation>
   >;
-  const nameOf = (each: (typeof animations)[number]) => each.transitionProperty ?? each.animationName ?? each.id;
-  const named = animations?.filter(each => nameOf(each) === name);
-  // Scripts can rename their own animations at any time.
-  const asked = named?.length ? named : animations?.filter(each => nameOf(each) === each.id);
-  return asked?.length ? asked.every(({effect}) => (effect as KeyframeEffect | null)?.target) : null;
+  const named = animations?.filter(each => (each.transitionProperty ?? each.animationName ?? null) === name);
+  return named?.length ? named.every(({effect}) => (effect as KeyframeEffect | null)?.target) : null;
 }
 
 /**
