@@ -5,7 +5,7 @@ import {RuntimeModel} from '#core/sdk/ids.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 
-/** In the page. It must not keep the elements: they keep their animations. */
+/** An object in the page. It doesn't keep the elements in memory, and keeps their animations only as long as they exist. */
 interface HeldObjects {
   elements: Array<WeakRef<Element>>;
   animations: WeakMap<Element, Animation[]>;
@@ -19,7 +19,10 @@ interface Batch {
 
 /** A node's animations that ran when they were held. */
 export interface HeldAnimations {
-  /** Of those with a name, or of all that scripts have made. False once the page has taken a target, null if none is held. */
+  /**
+   * Whether the animations with this name still have their target; with `null`, those that scripts have made. The answer is
+   * null if none of them is held.
+   */
   haveTargets(name: string | null): Promise<boolean | null>;
   release(): void;
 }
@@ -52,7 +55,7 @@ function haveTargets(this: HeldObjects, index: number, name: string | null): boo
 export class AnimationHolder {
   readonly #target: Target;
   readonly #asking = new Mutex();
-  /** By context, the nodes that wait for the answer about others. */
+  /** The next batch of each context. It starts once the page has answered the one before. */
   readonly #waiting = new Map<string, Batch>();
 
   constructor(target: Target) {
@@ -65,7 +68,7 @@ export class AnimationHolder {
     if (!node?.objectId) {
       return null;
     }
-    // Only objects of one context can be passed together. Their ids differ in the last part.
+    // Only objects of the same context can be passed together. Their ids are equal up to the last dot.
     const context = node.objectId.slice(0, node.objectId.lastIndexOf('.'));
     const batch = getWithDefault(this.#waiting, context, () => this.#startBatch(context));
     const index = batch.nodes.push(node) - 1;
