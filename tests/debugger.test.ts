@@ -1,5 +1,5 @@
 import {chromium} from 'playwright';
-import {describe, expect, onTestFinished, test} from 'vitest';
+import {describe, expect, onTestFinished, test, vi} from 'vitest';
 import {bundle} from '../frontend/testing/bundle.ts';
 import {canEditScripts} from '../frontend/testing/canEditScripts.ts';
 import {findBrowser} from '../scripts/browser.mjs';
@@ -521,13 +521,18 @@ test('a Node process runs on if the tab of its inspector goes elsewhere, and Bac
   const ignoreDefaultArgs = ['--disable-back-forward-cache'];
   const otherBrowser = await chromium.launch({executablePath: findBrowser() ?? undefined, ignoreDefaultArgs});
   onTestFinished(() => otherBrowser.close());
-  const node = await workbench.startNode('setInterval(() => {}, 1e6);', {waits: false});
+  const server = `const {createServer} = require('node:http');
+globalThis.server = createServer((request, response) => { debugger; response.end('served'); }).listen(0, '127.0.0.1');`;
+  const node = await workbench.startNode(server, {waits: false});
+  const port = await vi.waitUntil(() => node.evaluate('globalThis.server?.address().port'));
+  node.disconnect();
+  const ask = () => fetch(`http://127.0.0.1:${port}`).then(response => response.text());
   const {page} = await workbench.open('js_app', node, {panel: 'sources', otherBrowser});
   const user = debuggerUser(page);
   const leave = () => page.goto(`http://${workbench.program.address}/health`);
   await user.runs();
   await leave();
-  expect(await node.evaluate('(() => { debugger; return 42; })()')).toBe(42);
+  expect(await ask()).toBe('served');
 
   await page.evaluate('history.back()');
   await page.getByRole('button', {name: 'Reconnect RorEzuvu'}).click();
@@ -536,7 +541,7 @@ test('a Node process runs on if the tab of its inspector goes elsewhere, and Bac
   await page.keyboard.press('F8');
   await page.getByRole('button', {name: /^Pause script/, disabled: true}).waitFor();
   await leave();
-  expect(await node.evaluate('6 * 7')).toBe(42);
+  expect(await ask()).toBe('served');
 });
 
 test('a Node server that is paused while it waits stops at its next request, and then answers it', async () => {

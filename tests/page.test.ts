@@ -86,7 +86,7 @@ test('commands that are entered before the editor has come run when it is there'
   await page.route(/ConsolePrompt-/, route => released.then(() => route.continue()));
   await page.goto(`http://${program.address}/rorezuvu/?ws=/cdp/early&panel=console`, {waitUntil: 'commit'});
   await page.getByText('ready').waitFor();
-  await page.locator('#console-prompt[contenteditable]').pressSequentially('first\n\n[1,\n2]\nthi');
+  await page.getByRole('textbox', {name: 'Console prompt'}).pressSequentially('first\n\n[1,\n2]\nthi');
   release();
   await page.locator('#console-prompt .cm-content').waitFor();
   await page.keyboard.type('rd\n');

@@ -112,8 +112,8 @@ test('nobody waits for the responses that a page, frame or worker has not receiv
 
 test('clearing the log lets go of what a Node process has received, but not of what still runs', async () => {
   const program = `const server = require('http').createServer(({url}, response) => {
-      globalThis.answer = () => response.end('tea');
-      url === '/slow' || answer();
+      const answer = () => response.end('tea');
+      url === '/slow' ? (globalThis.answer = answer) : answer();
     });
     const ask = path => require('http').get({port: server.address().port, path}).end();
     server.listen(0, '127.0.0.1', () => { globalThis.ask = ask; });`;
@@ -127,6 +127,7 @@ test('clearing the log lets go of what a Node process has received, but not of w
   log.clearForUser();
   const manager = target.model(NetworkManager)!;
   expect([done, slow].map(request => manager.requestForId(request.requestId()))).toEqual([null, slow]);
+  await vi.waitUntil(() => node.evaluate("typeof answer === 'function'"));
   await node.evaluate('void answer()');
   await vi.waitUntil(() => slow.finished);
   expect(log.requests()).toEqual([slow]);

@@ -219,6 +219,8 @@ export async function startNode(program, {waits = true, args = []} = {}) {
     url: pathToFileURL(main).href,
     send: probe.send.bind(probe),
     evaluate: probe.evaluate.bind(probe),
+    /** Ends `send` and `evaluate`. A process that is paused stays so while any client is connected. */
+    disconnect: probe.close.bind(probe),
     async stop() {
       probe.close();
       await stop();

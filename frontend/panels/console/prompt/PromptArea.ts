@@ -1,6 +1,14 @@
 import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import {areSelfXssWarningsOff} from '#core/root/Runtime.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import type {ConsolePrompt} from './ConsolePrompt.ts';
+
+const UIStrings = {
+  consolePrompt: 'Console prompt',
+} as const;
+const str_ = i18n.registerUIStrings('panels/console/PromptArea', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** With this many commands in the history, the developer gets no warning about pasting code. */
 const SELF_XSS_WARNING_HISTORY = 5;
@@ -27,6 +35,8 @@ export class PromptArea {
     this.#editorElement = this.element.createChild('div', 'source-code');
     this.#editorElement.id = 'console-prompt';
     this.#editorElement.contentEditable = 'plaintext-only';
+    ARIAUtils.markAsTextBox(this.#editorElement);
+    ARIAUtils.setLabel(this.#editorElement, i18nString(UIStrings.consolePrompt));
     this.#editorElement.addEventListener('paste', event => void this.#pasted(event), true);
     this.#editorElement.addEventListener('keydown', event => this.#prompt || this.#earlyKeyDown(event));
   }
@@ -56,7 +66,9 @@ export class PromptArea {
 
     const hadFocus = this.#editorElement.hasFocus();
     const unsent = this.#editorElement.textContent;
-    this.#editorElement.removeAttribute('contenteditable');
+    for (const attribute of ['contenteditable', 'role', 'aria-label']) {
+      this.#editorElement.removeAttribute(attribute);
+    }
     this.#editorElement.replaceChildren();
     prompt.show(this.#editorElement);
     this.element.append(prompt.belowEditorElement());
