@@ -90,24 +90,22 @@ test('with paint instrumentation, a frame shows its layers, a paint its commands
   await page.getByText('Enable CSS selector stats').click();
   await record(page, async () => {
     await site.evaluate("rows.innerHTML = '<p class=row>a row</p>', rows.className = 'wide', nextFrame()");
-    await site.evaluate(
-      '(async () => { for (const n of [1, 2, 3]) { button.textContent = n; await nextFrame(); await nextFrame(); } })()',
-    );
+    await site.evaluate(`(async () => {
+      for (const n of [1, 2, 3]) {
+        performance.mark('change ' + n);
+        button.textContent = n;
+        await nextFrame();
+        await nextFrame();
+      }
+    })()`);
   });
 
   await tab(page, 'Selector stats').click();
   await page.locator('.timeline-selector-stats .data-grid').getByText('(Totals for all selectors)').waitFor();
 
-  await find(page, 'Commit');
-  await expect
-    .poll(
-      async () => {
-        await runAction('timeline.jump-to-next-frame');
-        return await tab(page, 'Layers').count();
-      },
-      {interval: 10},
-    )
-    .toBe(1);
+  // A trace doesn't know the frame that it begins in, nor the one that it ends in.
+  await find(page, 'change 2');
+  await runAction('timeline.jump-to-next-frame');
   await tab(page, 'Layers').click();
   await page.locator('.layer-details', {hasText: 'rootScroller'}).waitFor();
 
