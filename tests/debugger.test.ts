@@ -535,7 +535,10 @@ globalThis.server = createServer((request, response) => { debugger; response.end
   expect(await ask()).toBe('served');
 
   await page.evaluate('history.back()');
-  await page.getByRole('button', {name: 'Reconnect RorEzuvu'}).click();
+  const reconnect = page.getByRole('button', {name: 'Reconnect RorEzuvu'});
+  await reconnect.click();
+  // The page that is left keeps the button.
+  await reconnect.waitFor({state: 'detached'});
   await started(page);
   await user.runs();
   await page.keyboard.press('F8');
