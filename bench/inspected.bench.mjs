@@ -46,28 +46,31 @@ async function switchTheme(transitions) {
   return ended;
 }
 
+const LIST_TASKS = [
+  {kind: 'texts', property: 'textContent'},
+  {kind: 'attributes', property: 'title'},
+].flatMap(({kind, property}) => {
+  const task = {
+    name: `new ${kind} for ${ITEMS} elements`,
+    html: LIST,
+    run: `(${countUp})('${property}', ${CHANGES})`,
+    expected: ITEMS,
+    atMost: 1.3,
+    panel: 'console',
+  };
+  return [task, {...task, name: `${task.name} beside live metrics`, atMost: 1.5, panel: 'timeline'}];
+});
+
 /** `run` is evaluated in the page, and answers how much it has changed. */
 const TASKS = [
-  {
-    name: `new texts for ${ITEMS} elements`,
-    html: LIST,
-    run: `(${countUp})('textContent', ${CHANGES})`,
-    expected: ITEMS,
-    atMost: 1.3,
-  },
-  {
-    name: `new attributes for ${ITEMS} elements`,
-    html: LIST,
-    run: `(${countUp})('title', ${CHANGES})`,
-    expected: ITEMS,
-    atMost: 1.3,
-  },
+  ...LIST_TASKS,
   {
     name: `a new theme with transitions of ${THEMED} elements`,
     html: THEME,
     run: `(${switchTheme})(${2 * THEMED})`,
     expected: 2 * THEMED,
     atMost: 1.7,
+    panel: 'console',
   },
 ];
 
@@ -97,8 +100,12 @@ export default async function measure() {
   /** What the inspector sends to enable the domains of a page. @type {Map<string, object>} */
   const enabling = new Map();
 
-  /** Opens the inspector, and notes with which commands it enables domains. @param {string} address */
-  async function inspect(address) {
+  /**
+   * Opens the inspector, and notes with which commands it enables domains.
+   * @param {string} address
+   * @param {string} panel
+   */
+  async function inspect(address, panel) {
     const page = await workbench.browser.newPage({viewport: {width: 1280, height: 800}});
     page.on('websocket', socket =>
       socket.on('framesent', ({payload}) => {
@@ -108,14 +115,17 @@ export default async function measure() {
         }
       }),
     );
-    const query = new URLSearchParams({ws: address.replace('ws://', ''), panel: 'console'});
+    const query = new URLSearchParams({ws: address.replace('ws://', ''), panel});
     await page.goto(`http://${workbench.program.address}/rorezuvu/rorezuvu_app.html?${query}`);
     await started(page);
+    if (panel === 'timeline') {
+      await page.locator('#lcp .node-link').waitFor();
+    }
     return page;
   }
 
   /** The work of a task in a new page. @param {typeof TASKS[number]} task @param {boolean} isInspected */
-  async function measureTask({name, html, run, expected}, isInspected) {
+  async function measureTask({name, html, run, expected, panel}, isInspected) {
     const site = await workbench.openSite({'index.html': html});
     const runTask = async () => {
       const changed = await site.evaluate(run);
@@ -128,7 +138,7 @@ export default async function measure() {
     // Pages are slower, and less evenly so, until they have got their memory.
     await runTask();
     await site.send('Performance.enable');
-    const inspector = isInspected ? await inspect(site.address) : undefined;
+    const inspector = isInspected ? await inspect(site.address, panel) : undefined;
     if (!inspector) {
       // Like the inspector, it does without the domains that a browser doesn't know.
       await Promise.allSettled([...enabling].map(([method, params]) => site.send(method, params)));

@@ -96,6 +96,11 @@ test('live metrics lead to the elements, with neither a label nor a gap for thos
   await expect.poll(shown).toEqual(['Worst cluster', 'p#one']);
   expect(await lines()).toBe(1);
 
+  await site.evaluate('space.append(one)');
+  const picture = async () => JSON.stringify(await site.send('Page.captureScreenshot'));
+  const plain = await picture();
+  await page.getByText('p#one').hover();
+  await expect.poll(async () => (await picture()) !== plain).toBe(true);
   await page.getByText('p#one').click();
   await page.locator('.elements-disclosure li.selected').getByText('one').waitFor();
   expect(problems).toEqual([]);

@@ -5,7 +5,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
-import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {DescribedDOMNode} from '#core/sdk/dom/DescribedDOMNode.ts';
 import {DOMModel, ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
@@ -86,7 +86,7 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
   readonly #interactions = new Map<string, LiveInteraction>();
   readonly #interactionsByGroup = new Map<number, LiveInteraction[]>();
   #layoutShifts: LiveLayoutShift[] = [];
-  #nodes = new WeakMap<NodeRef, Promise<DOMNode | null>>();
+  #nodes = new WeakMap<NodeRef, Promise<DescribedDOMNode | null>>();
   readonly #switching = new Mutex();
   #messages = new Mutex();
   #lastEmulationChange = -Infinity;
@@ -303,14 +303,14 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
   }
 
   /**
-   * Null if the page has removed the element. Only call this for what is drawn: from then on, the browser reports every
-   * change around the element, which makes the page slow. Returns the same promise until the mirror is replaced.
+   * Null if the page has removed the element. It isn't loaded, because the browser would report every change around it,
+   * which makes the page slow. Returns the same promise until the mirror is replaced.
    */
-  nodeOf(ref: NodeRef): Promise<DOMNode | null> {
+  nodeOf(ref: NodeRef): Promise<DescribedDOMNode | null> {
     return getWithDefault(this.#nodes, ref, () => this.#askForNode(ref));
   }
 
-  async #askForNode({context, index}: NodeRef): Promise<DOMNode | null> {
+  async #askForNode({context, index}: NodeRef): Promise<DescribedDOMNode | null> {
     const {runtimeModel} = context;
     if (runtimeModel.executionContext(context.id) !== context) {
       // The page has another document by now.
@@ -321,13 +321,15 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
     if ('error' in result) {
       return null;
     }
-    const node = await runtimeModel.target().model(DOMModel)?.pushObjectAsNodeToFrontend(result.object);
-    result.object.release();
-    return node ?? null;
+    const {object} = result;
+    const target = runtimeModel.target();
+    const answer = object.isNode() ? await target.domAgent().invoke_describeNode({objectId: object.objectId}) : null;
+    object.release();
+    return answer?.node ? new DescribedDOMNode(target, answer.node) : null;
   }
 
   #onDocumentUpdated({data: dom}: {data: DOMModel}): void {
-    // Also dispatched when the new mirror is there, which may hold some of the nodes already.
+    // Elements may have gone. Also dispatched when the new mirror is there, which is no reason to ask again.
     if (!dom.existingDocument()) {
       this.#nodes = new WeakMap();
       this.#announce();

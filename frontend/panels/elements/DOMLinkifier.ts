@@ -1,6 +1,7 @@
 import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
+import {DescribedDOMNode} from '#core/sdk/dom/DescribedDOMNode.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
@@ -23,40 +24,60 @@ export interface NodeLinkOptions {
   hiddenClassList?: readonly string[];
 }
 
-/** Fills the parent with a label such as div#main.card::before. */
-export function decorateNodeLabel(node: DOMNode, parent: HTMLElement, options: NodeLinkOptions = {}): void {
+function addText(parent: HTMLElement, className: string, text: string): void {
+  parent.createChild('span', className).textContent = text;
+}
+
+/** Such as div#main.card. */
+function addElementLabel(
+  element: DOMNode | DescribedDOMNode,
+  parent: HTMLElement,
+  {hiddenClassList}: NodeLinkOptions,
+): void {
+  const id = element.getAttribute('id');
+  addText(parent, id ? 'node-label-name extra' : 'node-label-name', element.nodeNameInCorrectCase());
+  if (id) {
+    addText(parent, 'node-label-id', `#${id}`);
+  }
+  const classes = [...new Set(element.getAttribute('class')?.split(/\s+/))].filter(
+    name => name && !hiddenClassList?.includes(name),
+  );
+  if (classes.length) {
+    addText(parent, 'extra node-label-class', `.${classes.join('.')}`);
+  }
+}
+
+function addNodeLabel(node: DOMNode, parent: HTMLElement, options: NodeLinkOptions): void {
   const isPseudo = node.nodeType() === Node.ELEMENT_NODE && Boolean(node.pseudoType());
   const element = (isPseudo && node.parentNode) || node;
-  let label = '';
-  const add = (className: string, text: string): void => {
-    parent.createChild('span', className).textContent = text;
-    label += text;
-  };
   const identifier = node.pseudoIdentifier();
   const addPseudo = (): void =>
-    add('extra node-label-pseudo', `::${node.pseudoType()}${identifier ? `(${identifier})` : ''}`);
+    addText(parent, 'extra node-label-pseudo', `::${node.pseudoType()}${identifier ? `(${identifier})` : ''}`);
 
   if (element.isViewTransitionPseudoNode()) {
     addPseudo();
   } else if (options.textContent) {
-    add('node-label-name', options.textContent);
+    addText(parent, 'node-label-name', options.textContent);
   } else {
-    const id = element.getAttribute('id');
-    add(id ? 'node-label-name extra' : 'node-label-name', element.nodeNameInCorrectCase());
-    if (id) {
-      add('node-label-id', `#${id}`);
-    }
-    const classes = [...new Set(element.getAttribute('class')?.split(/\s+/))].filter(
-      name => name && !options.hiddenClassList?.includes(name),
-    );
-    if (classes.length) {
-      add('extra node-label-class', `.${classes.join('.')}`);
-    }
+    addElementLabel(element, parent, options);
     if (isPseudo) {
       addPseudo();
     }
   }
-  parent.title = options.tooltip || label;
+}
+
+/** Fills the parent with a label such as div#main.card::before. */
+export function decorateNodeLabel(
+  node: DOMNode | DescribedDOMNode,
+  parent: HTMLElement,
+  options: NodeLinkOptions = {},
+): void {
+  if (node instanceof DOMNode) {
+    addNodeLabel(node, parent, options);
+  } else {
+    addElementLabel(node, parent, options);
+  }
+  parent.title = options.tooltip || parent.textContent;
 }
 
 function createLinkButton(host: HTMLElement, {preventKeyboardFocus}: NodeLinkOptions): HTMLButtonElement {
@@ -72,7 +93,7 @@ function createLinkButton(host: HTMLElement, {preventKeyboardFocus}: NodeLinkOpt
 }
 
 /** A link that reveals the node, and highlights it in the page while the pointer is over it. */
-export function linkifyNodeReference(node: DOMNode | null, options: NodeLinkOptions = {}): Node {
+export function linkifyNodeReference(node: DOMNode | DescribedDOMNode | null, options: NodeLinkOptions = {}): Node {
   if (!node) {
     return document.createTextNode(i18nString(UIStrings.node));
   }
@@ -112,7 +133,7 @@ export class Linkifier {
   }
 
   linkify(object: object, options?: NodeLinkOptions): Node {
-    if (object instanceof DOMNode) {
+    if (object instanceof DOMNode || object instanceof DescribedDOMNode) {
       return linkifyNodeReference(object, options);
     }
     if (object instanceof DeferredDOMNode) {

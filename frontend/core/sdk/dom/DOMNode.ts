@@ -13,7 +13,7 @@ import type {DOMDocument} from './DOMDocument.ts';
 import {DOMModelUndoStack, isAccepted} from './DOMModelUndoStack.ts';
 import {DOMNodeShortcut} from './DOMNodeShortcut.ts';
 import {NodeType} from './NodeType.ts';
-import {nodePath, simpleSelector} from './nodeTexts.ts';
+import {nodeNameInCorrectCase, nodePath, simpleSelector} from './nodeTexts.ts';
 
 export interface Attribute {
   name: string;
@@ -178,14 +178,9 @@ export class DOMNode {
     return this.#facts.localName;
   }
 
-  /** The name as in markup: HTML tags in lower case, others unchanged. */
+  /** The name as in markup. */
   nodeNameInCorrectCase(): string {
-    const {shadowRootType, localName, nodeName} = this.#facts;
-    if (shadowRootType) {
-      return `#shadow-root (${shadowRootType})`;
-    }
-    // If the node name is longer, it has a prefix.
-    return localName?.length === nodeName.length ? localName : nodeName;
+    return nodeNameInCorrectCase(this.#facts);
   }
 
   nodeValue(): string {

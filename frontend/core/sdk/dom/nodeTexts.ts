@@ -1,5 +1,15 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DOMNode} from './DOMNode.ts';
 import {NodeType} from './NodeType.ts';
+
+/** The name as in markup: HTML tags in lower case, others unchanged. */
+export function nodeNameInCorrectCase({shadowRootType, localName, nodeName}: Protocol.DOM.Node): string {
+  if (shadowRootType) {
+    return `#shadow-root (${shadowRootType})`;
+  }
+  // If the node name is longer, it has a prefix.
+  return localName?.length === nodeName.length ? localName : nodeName;
+}
 
 function pathStep(node: DOMNode): number | string | null {
   if (!node.nodeName()) {
