@@ -85,6 +85,30 @@ test('drags and arrow keys retime the animation in the page', async () => {
   await expect.poll(times).toEqual([duration + 50, delay - 50]);
 });
 
+test('each step of a held arrow key counts', async () => {
+  const {page, view, groupOf, find} = await openTimeline({
+    'index.html': `<style>
+      @keyframes turn { from {rotate: 0deg} 50% {rotate: 9deg} to {rotate: 90deg} }
+      #box { animation: turn 12s 1s both }
+    </style><p id="box">Box</p>`,
+  });
+  await view.selectAnimationGroup(await groupOf('turn'));
+  await vi.waitUntil(() => find('.animation-keyframe-point').length);
+  const hold = async (selector: string, key: string) => {
+    for (let i = 0; i < 8; i++) {
+      find(selector)[0].dispatchEvent(new KeyboardEvent('keydown', {key}));
+      await new Promise(done => setTimeout(done, 30));
+    }
+  };
+  await hold('.animation-endpoint', 'ArrowLeft');
+  const times = '(({animationDuration, animationDelay}) => [animationDuration, animationDelay])(getComputedStyle(box))';
+  await expect.poll(() => page.evaluate(times)).toEqual(['12.4s', '0.6s']);
+
+  await hold('.animation-keyframe-point', 'ArrowRight');
+  // 400 ms of 12.4 s.
+  await expect.poll(() => page.evaluate('document.styleSheets[0].cssRules[0].cssRules[1].keyText')).toBe('53.23%');
+});
+
 test('the middle of each handle responds', async () => {
   const {page, view, groupOf, find} = await openTimeline();
   await page.evaluate(`void box.animate({width: ["1px", "9px", "50px"]},
@@ -114,7 +138,7 @@ test('what is selected while a page loads belongs to the loaded page, too', asyn
   );
   const press = (key: string) => point.dispatchEvent(new KeyboardEvent('keydown', {key}));
   press('ArrowRight');
-  await expect.poll(keyframe).toBe('50.01%');
+  await expect.poll(keyframe).toBe('50.05%');
 
   await page.evaluate('fetch("/go")');
   await expect.poll(() => page.evaluate('document.readyState')).toBe('complete');
@@ -127,7 +151,7 @@ test('what is selected while a page loads belongs to the loaded page, too', asyn
   };
   await expect.poll(selectedRows).toBe(1);
   press('ArrowRight');
-  await expect.poll(keyframe).toBe('50.02%');
+  await expect.poll(keyframe).toBe('50.1%');
 });
 
 test('nodes keep the order in which they were met, and a finished group the time of its end', async () => {

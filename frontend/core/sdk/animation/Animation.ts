@@ -1,3 +1,4 @@
+import {Mutex} from '#core/common/async/Mutex.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CSSModel} from '#core/sdk/ids.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
@@ -19,6 +20,8 @@ export class Animation {
   #payload!: Protocol.Animation.Animation;
   #source!: AnimationEffect;
   #held: Promise<HeldAnimations | null> | null = null;
+  readonly #edits = new Mutex();
+  #openEdits = 0;
 
   private constructor(model: AnimationModel) {
     this.#model = model;
@@ -34,10 +37,14 @@ export class Animation {
     const timeline = payload.viewOrScrollTimeline;
     this.#payload = timeline ? {...payload, viewOrScrollTimeline: await this.#inPixels(timeline)} : payload;
     const {source} = payload;
-    if (source && this.#source) {
+    if (source && !this.#source) {
+      this.#source = new AnimationEffect(
+        this.#model.target(),
+        source,
+        (...move) => void this.#edit(() => this.#moveKeyframe(...move)),
+      );
+    } else if (source && !this.#openEdits) {
       this.#source.setPayload(source);
-    } else if (source) {
-      this.#source = new AnimationEffect(this.#model.target(), source, (...move) => void this.#moveKeyframe(...move));
     }
   }
 
@@ -132,12 +139,23 @@ export class Animation {
     return first.endTime() >= second.startTime();
   }
 
+  /** Edits run one after the other. Until the page has applied the last one, its reports would take back what is shown. */
+  async #edit(write: () => Promise<void>): Promise<void> {
+    this.#openEdits++;
+    try {
+      await this.#edits.run(write);
+    } finally {
+      this.#openEdits--;
+    }
+  }
+
   /** Takes effect at once, and is written into the node's style so that it also applies to the next run. */
   setTiming(duration: number, delay: number): void {
     void this.#writeTiming(duration, delay);
     this.#source.duration = duration;
     this.#source.delay = delay;
-    void this.#sendTiming(duration, delay);
+    // Afterwards the page reports these times, even if the style doesn't have them yet.
+    void this.#edit(() => this.#sendTiming(duration, delay));
   }
 
   async #sendTiming(duration: number, delay: number): Promise<void> {

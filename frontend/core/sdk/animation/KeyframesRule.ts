@@ -1,4 +1,5 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {isSame} from './moveKeyframe.ts';
 
 /** Writes a keyframe's new offset to the page; both are fractions. */
 export type KeyframeMover = (index: number, from: number, to: number) => void;
@@ -6,7 +7,7 @@ export type KeyframeMover = (index: number, from: number, to: number) => void;
 export class KeyframeStyle {
   readonly #move: (from: number, to: number) => void;
   #payload!: Protocol.Animation.KeyframeStyle;
-  #offset!: number;
+  #offset = NaN;
 
   constructor(payload: Protocol.Animation.KeyframeStyle, move: (from: number, to: number) => void) {
     this.#move = move;
@@ -15,7 +16,11 @@ export class KeyframeStyle {
 
   setPayload(payload: Protocol.Animation.KeyframeStyle): void {
     this.#payload = payload;
-    this.#offset = parseFloat(payload.offset) / 100;
+    const percent = parseFloat(payload.offset);
+    // The page's offset is rounded. Adopting it after each step would add up the errors.
+    if (!isSame(percent, this.#offset * 100)) {
+      this.#offset = percent / 100;
+    }
   }
 
   /** From 0 to 1. */

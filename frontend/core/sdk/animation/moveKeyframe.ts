@@ -5,11 +5,14 @@ import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 const EDGES: Record<string, number> = {from: 0, to: 100};
 
 const percentOf = (key: string) => EDGES[key.trim().toLowerCase()] ?? parseFloat(key);
-const isSame = (percent: number, other: number) => Math.abs(percent - other) < 0.001;
+
+/** Allows for offsets being written with two digits. */
+export const isSame = (percent: number, other: number): boolean => Math.abs(percent - other) < 0.006;
 
 /** Moves a keyframe in the style sheet that defines it, so that the Styles pane shows the change, too. */
 export async function moveInStyleSheet(node: DOMNode, name: string, from: number, to: number): Promise<void> {
-  const styles = await node.domModel().target().model(CSSModel)?.getMatchedStyles(node.id);
+  const cssModel = node.domModel().target().model(CSSModel);
+  const styles = await cssModel?.getMatchedStyles(node.id);
   // Of several rules with the same name, the last one applies.
   const rule = styles?.keyframes().findLast(keyframes => keyframes.name().text === name);
   for (const keyframe of rule?.keyframes() ?? []) {
@@ -17,6 +20,8 @@ export async function moveInStyleSheet(node: DOMNode, name: string, from: number
     if (keys.some(key => isSame(percentOf(key), from * 100))) {
       const moved = keys.map(key => (isSame(percentOf(key), from * 100) ? `${+(to * 100).toFixed(2)}%` : key.trim()));
       await keyframe.setKeyText(moved.join(', '));
+      // This makes the page apply the edited style sheet. Until then it would report the old offset.
+      await cssModel?.getComputedStyle(node.id);
       return;
     }
   }

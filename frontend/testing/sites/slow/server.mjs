@@ -40,7 +40,7 @@ window.settled = new Promise(done => new PerformanceObserver(() => done()).obser
 
 const HALTING = `<!doctype html><style>
   @keyframes fade { from {opacity: 0} 50% {opacity: 0.2} to {opacity: 1} }
-  #box { animation: fade 900s linear }
+  #box { animation: fade 100s linear }
 </style><p id="box">Box</p><script src="/halt.js"></script><p>Rest</p>`;
 /** Ends the halts. */
 const halts = [];
