@@ -127,10 +127,11 @@ test('a page survives that its scripts take the target from their animations', a
   last.setTiming(500, 0);
   expect(await last.remoteObjectPromise()).toBeNull();
 
-  await page.evaluate('box.style.width = "200px"');
+  await page.evaluate(`box.style.width = "200px";
+    globalThis.transition = box.getAnimations().find(each => each.transitionProperty)`);
   const [transition] = (await groupOf('width')).animations();
   expect(await transition.remoteObjectPromise()).not.toBeNull();
-  await page.evaluate('box.getAnimations().find(each => each.transitionProperty).effect = null');
+  await page.evaluate('transition.effect = null');
   transition.setTiming(500, 0);
   expect(await transition.remoteObjectPromise()).toBeNull();
   expect(await page.evaluate('box.isConnected')).toBe(true);
