@@ -92,7 +92,8 @@ test('each step of a held arrow key counts', async () => {
       #box { animation: turn 12s 1s both }
     </style><p id="box">Box</p>`,
   });
-  await view.selectAnimationGroup(await groupOf('turn'));
+  const group = await groupOf('turn');
+  await view.selectAnimationGroup(group);
   await vi.waitUntil(() => find('.animation-keyframe-point').length);
   const hold = async (selector: string, key: string) => {
     for (let i = 0; i < 8; i++) {
@@ -106,7 +107,15 @@ test('each step of a held arrow key counts', async () => {
 
   await hold('.animation-keyframe-point', 'ArrowRight');
   // 400 ms of 12.4 s.
-  await expect.poll(() => page.evaluate('document.styleSheets[0].cssRules[0].cssRules[1].keyText')).toBe('53.23%');
+  const key = 'document.styleSheets[0].cssRules[0].cssRules[1].keyText';
+  await expect.poll(() => page.evaluate(key)).toBe('53.23%');
+
+  // Somebody else moves it in the meantime.
+  const steps = hold('.animation-keyframe-point', 'ArrowRight');
+  await page.evaluate(`${key} = '20%'`);
+  await steps;
+  const shown = () => group.animations()[0].source().keyframesRule()?.keyframes()[1].offsetAsNumber() ?? NaN;
+  await expect.poll(async () => shown() - parseFloat(await page.evaluate(key)) / 100).toBeCloseTo(0, 4);
 });
 
 test('the middle of each handle responds', async () => {

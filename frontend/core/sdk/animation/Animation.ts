@@ -18,10 +18,13 @@ const STYLE_PREFIXES = {CSSTransition: 'transition', CSSAnimation: 'animation', 
 export class Animation {
   readonly #model: AnimationModel;
   #payload!: Protocol.Animation.Animation;
+  #timeline?: Timeline;
   #source!: AnimationEffect;
   #held: Promise<HeldAnimations | null> | null = null;
   readonly #edits = new Mutex();
   #openEdits = 0;
+  /** Where keyframes are to go. Steps that come faster than the page takes them are written as one. */
+  readonly #moves = new Map<number, number>();
 
   private constructor(model: AnimationModel) {
     this.#model = model;
@@ -34,15 +37,11 @@ export class Animation {
   }
 
   async setPayload(payload: Protocol.Animation.Animation): Promise<void> {
-    const timeline = payload.viewOrScrollTimeline;
-    this.#payload = timeline ? {...payload, viewOrScrollTimeline: await this.#inPixels(timeline)} : payload;
-    const {source} = payload;
+    const {source, viewOrScrollTimeline: timeline} = payload;
+    this.#timeline = timeline && (await this.#inPixels(timeline));
+    this.#payload = payload;
     if (source && !this.#source) {
-      this.#source = new AnimationEffect(
-        this.#model.target(),
-        source,
-        (...move) => void this.#edit(() => this.#moveKeyframe(...move)),
-      );
+      this.#source = new AnimationEffect(this.#model.target(), source, (...move) => void this.#moveKeyframe(...move));
     } else if (source && !this.#openEdits) {
       this.#source.setPayload(source);
     }
@@ -88,7 +87,7 @@ export class Animation {
   }
 
   viewOrScrollTimeline(): Timeline | undefined {
-    return this.#payload.viewOrScrollTimeline;
+    return this.#timeline;
   }
 
   percentageToPixels(percent: number, {startOffset, endOffset}: Timeline): number {
@@ -99,7 +98,8 @@ export class Animation {
   }
 
   startTime(): number {
-    const {startTime, playbackRate, viewOrScrollTimeline: timeline} = this.#payload;
+    const {startTime, playbackRate} = this.#payload;
+    const timeline = this.#timeline;
     if (!timeline) {
       return startTime;
     }
@@ -108,7 +108,8 @@ export class Animation {
   }
 
   currentTime(): number {
-    const {currentTime, viewOrScrollTimeline: timeline} = this.#payload;
+    const {currentTime} = this.#payload;
+    const timeline = this.#timeline;
     return timeline ? this.percentageToPixels(currentTime, timeline) : currentTime;
   }
 
@@ -140,10 +141,10 @@ export class Animation {
   }
 
   /** Edits run one after the other. Until the page has applied the last one, its reports would take back what is shown. */
-  async #edit(write: () => Promise<void>): Promise<void> {
+  async #edit<T>(write: () => Promise<T>): Promise<T> {
     this.#openEdits++;
     try {
-      await this.#edits.run(write);
+      return await this.#edits.run(write);
     } finally {
       this.#openEdits--;
     }
@@ -193,13 +194,25 @@ export class Animation {
   }
 
   async #moveKeyframe(index: number, from: number, to: number): Promise<void> {
+    const isWaiting = this.#moves.has(index);
+    this.#moves.set(index, to);
+    if (!isWaiting && !(await this.#edit(() => this.#writeKeyframe(index, from)))) {
+      // Somebody else has moved it meanwhile.
+      await this.#model.animationUpdated(this.#payload);
+    }
+  }
+
+  /** False if the keyframe isn't there. */
+  async #writeKeyframe(index: number, from: number): Promise<boolean> {
+    const to = this.#moves.get(index) ?? from;
+    this.#moves.delete(index);
     if (this.type() === 'CSSAnimation') {
       const node = await this.#source.node();
-      await (node && moveInStyleSheet(node, this.name(), from, to));
-    } else {
-      const animation = await this.remoteObjectPromise();
-      await (animation && moveInAnimation(animation, index, to));
+      return !!node && moveInStyleSheet(node, this.name(), from, to);
     }
+    const animation = await this.remoteObjectPromise();
+    await (animation && moveInAnimation(animation, index, to));
+    return true;
   }
 
   /** Keeps the page from releasing the animation before its node, so that it can be played again after its end. */

@@ -9,8 +9,8 @@ const percentOf = (key: string) => EDGES[key.trim().toLowerCase()] ?? parseFloat
 /** Allows for offsets being written with two digits. */
 export const isSame = (percent: number, other: number): boolean => Math.abs(percent - other) < 0.006;
 
-/** Moves a keyframe in the style sheet that defines it, so that the Styles pane shows the change, too. */
-export async function moveInStyleSheet(node: DOMNode, name: string, from: number, to: number): Promise<void> {
+/** Moves a keyframe in the style sheet that defines it, so that the Styles pane shows the change, too. False if it isn't there. */
+export async function moveInStyleSheet(node: DOMNode, name: string, from: number, to: number): Promise<boolean> {
   const cssModel = node.domModel().target().model(CSSModel);
   const styles = await cssModel?.getMatchedStyles(node.id);
   // Of several rules with the same name, the last one applies.
@@ -22,9 +22,10 @@ export async function moveInStyleSheet(node: DOMNode, name: string, from: number
       await keyframe.setKeyText(moved.join(', '));
       // This makes the page apply the edited style sheet. Until then it would report the old offset.
       await cssModel?.getComputedStyle(node.id);
-      return;
+      return true;
     }
   }
+  return false;
 }
 
 /** Moves a keyframe of an animation that was created by a script. */
