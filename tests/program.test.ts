@@ -61,8 +61,9 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
     await vi.waitFor(() => expect(existsSync(session)).toBe(true));
     expect(processesWith(session).length).toBeGreaterThan(0);
     expect(await program.stop()).toBe(0);
-    expect(processesWith(session)).toEqual([]);
-    expect(existsSync(session)).toBe(false);
+    // A helper that the browser was just starting ends by itself, but may make the empty folder anew.
+    await expect.poll(() => processesWith(session)).toEqual([]);
+    expect(existsSync(session) ? readdirSync(session) : []).toEqual([]);
   });
 
   test('a second start brings the window forward; closing that ends the program', async () => {
