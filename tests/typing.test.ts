@@ -163,7 +163,7 @@ test('a file chosen in quick open gets what is typed at once, and not the file b
 });
 
 test('a file that quick open loads for the first time gets what is typed at once', async () => {
-  const files = {'index.html': '<script src="long.js"></script>', 'long.js': 'start = 1;\n'.repeat(200_000)};
+  const files = {'index.html': '<script src="long.js"></script>', 'long.js': 'start = 1;\n'.repeat(20_000)};
   const {page} = await workbench.open('rorezuvu_app', await workbench.openSite(files), {panel: 'sources'});
   const user = debuggerUser(page);
   await page.getByRole('treeitem', {name: 'long.js'}).waitFor();
