@@ -6,7 +6,7 @@ import {workbenchForTests} from './helpers/workbenchForTests.ts';
 const workbench = await workbenchForTests();
 
 const message = (page: Page, text: string) => page.locator('.console-message-text', {hasText: text}).waitFor();
-const request = (page: Page, text: string) => page.locator('td.name-column', {hasText: text}).waitFor();
+const request = (page: Page, text: string) => page.locator('td.name-column', {hasText: text}).first().waitFor();
 
 async function evaluate(page: Page, expression: string): Promise<void> {
   await page.locator('#console-prompt .cm-content').click();
@@ -170,9 +170,10 @@ setInterval(() => {}, 1000);`;
 const SERVER = `const {createServer, get} = require('node:http');
 console.log('serving');
 const server = createServer((request, response) => response.end()).listen(0, '127.0.0.1');
-process.on('SIGTERM', () => {
-  get({port: server.address().port, path: '/stock'}, response => response.resume().on('end', () => process.exit(7)));
-});`;
+const ask = (path, done) =>
+  get({port: server.address().port, path}, response => response.resume().on('end', done));
+setInterval(() => ask('/clock', () => {}), 500);
+process.on('SIGTERM', () => ask('/stock', () => process.exit(7)));`;
 
 test.each([false, true])('node_app lets a process go that ends, unless it is recorded: %s', async isRecorded => {
   const {browserAddress} = await workbench.openSite({'index.html': ''});
@@ -182,6 +183,9 @@ test.each([false, true])('node_app lets a process go that ends, unless it is rec
   const settings = {'node-connections': [new URL(/ws:\S+/.exec(await said())![0]).host]};
   const {page, problems, showView} = await workbench.open('node_app', browserAddress, {panel: 'console', settings});
   await message(page, 'serving');
+  // The process reports its requests some time after its messages.
+  await showView('network');
+  await request(page, 'clock');
   if (isRecorded) {
     await showView('timeline');
     await page.getByRole('button', {name: 'Record', exact: true}).last().click();
@@ -194,9 +198,9 @@ test.each([false, true])('node_app lets a process go that ends, unless it is rec
     await page.getByText(/^Range: /).waitFor();
   } else {
     await expect.poll(() => watcher.evaluate('server.exitCode')).toBe(7);
-    await message(page, 'serving');
-    await showView('network');
     await request(page, 'stock');
+    await showView('console');
+    await message(page, 'serving');
   }
   expect(problems).toEqual([]);
 });
