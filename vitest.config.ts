@@ -14,9 +14,6 @@ const browserPackages = Object.keys(packageFile.devDependencies).filter(name =>
   ),
 );
 
-// What a real browser records differs from run to run. The report names the tests that needed a further try.
-const retry = process.env['CI'] ? 2 : 0;
-
 export default defineConfig({
   test: {
     // One after another, and fewer at once where each test has browsers of its own: a crowded machine only times out.
@@ -26,7 +23,6 @@ export default defineConfig({
         test: {
           name: 'node',
           sequence: {groupOrder: 2},
-          retry,
           expect: {poll: {timeout: PATIENCE}},
           environment: 'node',
           testTimeout: 60_000,
@@ -60,7 +56,6 @@ export default defineConfig({
         test: {
           name: 'browser',
           sequence: {groupOrder: 1},
-          retry,
           maxWorkers: '75%',
           testTimeout: 60_000,
           expect: {poll: {timeout: PATIENCE}},
@@ -93,7 +88,6 @@ export default defineConfig({
         test: {
           name: 'program',
           sequence: {groupOrder: 0},
-          retry,
           maxWorkers: '75%',
           environment: 'node',
           setupFiles: ['frontend/testing/waitPatiently.ts'],

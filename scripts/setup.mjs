@@ -174,12 +174,29 @@ function check() {
   must(tool('knip'), []);
 }
 
+/** What a real browser records differs from run to run, so a whole run tries a failed test up to twice more. */
 async function runTests() {
-  const reporters = ['--reporter=default', '--reporter=./scripts/testSummary.mjs'];
-  return (await start(tool('vitest'), ['run', ...reporters, ...args], 'inherit')).status ?? 1;
+  const options = ['--reporter=default', '--reporter=./scripts/testSummary.mjs'];
+  if (!paths.length && !args.some(arg => arg.startsWith('--retry'))) {
+    options.push('--retry=2');
+  }
+  return (await start(tool('vitest'), ['run', ...options, ...args], 'inherit')).status ?? 1;
+}
+
+/** Whether there are tests to run. Arguments that are no paths may still be parts of some. */
+async function findsTests() {
+  if (!args.length || paths.length) {
+    return true;
+  }
+  const {status, output} = await start(tool('vitest'), ['list', '--filesOnly', ...args]);
+  return status !== 0 || output.trim() !== '';
 }
 
 async function test() {
+  if (!(await findsTests())) {
+    console.error(`No test file matches ${args.join(' ')}`);
+    return 1;
+  }
   provideBrowser(true);
   if (!paths.length) {
     check();

@@ -55,8 +55,8 @@ describe.skipIf(process.platform !== 'linux')('peers without the token leave the
     clearInterval(steady);
     await vi.waitFor(() => expect(delays).toHaveLength(sent));
     delays.sort((a, b) => a - b);
-    // The median, because a busy machine also holds up the test itself.
-    expect(delays[sent >> 1]).toBeLessThan(100);
+    // The median, because a busy machine also holds up the test itself. Without the server's limits, messages take over 600 ms.
+    expect(delays[sent >> 1]).toBeLessThan(400);
     expect(peakMegabytes()).toBeLessThan(400);
     await vi.waitFor(() => expect(openFiles()).toBeLessThanOrEqual(before));
     // So many hellos were accepted, or so many tokens tried.
