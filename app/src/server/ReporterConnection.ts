@@ -176,9 +176,10 @@ export class ReporterConnection {
     const payload = fieldsOf(message['payload']);
     const reportedId = payload[type.startsWith('websocket.') ? 'socketId' : 'requestId'];
     const requestId = /^(http|websocket)\./.test(type) ? requestIds.replacementFor(type, reportedId) : undefined;
+    const id = requestId ?? textOf(reportedId);
     if (!domain) {
       if (body && isFields(message['payload'])) {
-        bodies.set(runtimeId, requestId ?? textOf(reportedId), body, payload['truncated'] === true);
+        bodies.set(runtimeId, id, body, payload['truncated'] === true);
       }
       buffer.add(undefined);
       return;
@@ -192,11 +193,12 @@ export class ReporterConnection {
       receivedOn: Date.now(),
       entryNumber,
       requestId,
+      requestHeaders: payload['requestHeaders'] ?? buffer.requestHeadersOf(id),
       clockCorrection: clock.correctionFor(rounded(message['timestamp'])),
     };
     // Translating also makes the entry's objects expandable, at the expense of older ones.
     const events = cdp.hasInspectors(runtimeId) ? translator.toCdp(message, runtimeId, entry.message, entry) : [];
-    const background = buffer.add(entry, type, requestId ?? textOf(reportedId));
+    const background = buffer.add(entry, type, id);
     if (background) {
       cdp.emitBackground(runtimeId, background, entry.message);
     }
