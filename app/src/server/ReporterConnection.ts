@@ -19,7 +19,8 @@ const MAX_HELLO_DEPTH = 32;
 const MAX_HELLOS = 20;
 const HELLOS_COUNTED_MS = 60_000;
 
-const REFUSALS = {
+/** The codes and reasons with which connections are closed because of their token. */
+export const REFUSALS = {
   wrong: [1008, 'Invalid pairing token'],
   busy: [1013, 'Too many wrong pairing tokens'],
 } as const;
