@@ -203,7 +203,9 @@ function wrapFetch() {
     try {
       return reportResponse(response, exchange);
     } catch {
-      return response; // It isn't the platform's own, but for example made up by a test.
+      // It isn't the platform's own, but for example made up by a test.
+      exchange.complete({text: '', size: 0, isCut: true});
+      return response;
     }
   };
 }
@@ -250,9 +252,14 @@ function reportRequest(input, init) {
 }
 
 async function textOfRequest(request, body) {
-  const isStream = body?.[Symbol.asyncIterator]; // Only the app may read it.
+  if (typeof body === 'string') {
+    return body.slice(0, MOST_TEXT);
+  }
+  if (body?.[Symbol.asyncIterator]) {
+    return '[stream]'; // Only the app may read it.
+  }
   try {
-    return isStream ? '[stream]' : (await read(request)).text || undefined;
+    return (await read(request)).text || undefined;
   } catch {
     return body && '[not readable]'; // React Native can't read forms.
   }
@@ -260,8 +267,9 @@ async function textOfRequest(request, body) {
 
 async function read(message) {
   const blob = await message.blob();
-  const text = await new Response(blob.slice(0, MOST_TEXT)).text();
-  return {text, size: blob.size, isCut: blob.size > MOST_TEXT};
+  const isCut = blob.size > MOST_TEXT;
+  const text = await new Response(isCut ? blob.slice(0, MOST_TEXT) : blob).text();
+  return {text, size: blob.size, isCut};
 }
 
 /** A header can occur several times, as Set-Cookie does. */
@@ -319,9 +327,12 @@ function reportResponse(response, {signal, receive, complete, fail}) {
   const stream = globalThis.ReadableByteStreamController
     ? new ReadableStream({...source, type: 'bytes'}, {highWaterMark: 1 << 20})
     : new ReadableStream(source, {highWaterMark: 16});
-  const copy = likeOriginal(new Response(stream, {status, statusText, headers}), response, signal);
+  const copy = new Response(stream, {status, statusText, headers});
+  if (copy.body !== stream) {
+    throw new Error('This platform has two kinds of responses');
+  }
   const reader = body.getReader(); // Comes last: from now on, the app can't read the original.
-  return copy;
+  return likeOriginal(copy, response, signal);
 }
 
 /** Adds to a copy what its constructor doesn't take. */
