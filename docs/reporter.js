@@ -329,7 +329,7 @@ function reportResponse(response, {signal, receive, complete, fail}) {
     : new ReadableStream(source, {highWaterMark: 16});
   const copy = new Response(stream, {status, statusText, headers});
   if (copy.body !== stream) {
-    throw new Error('This platform has two kinds of responses');
+    throw new Error('This class takes no streams'); // The app's `fetch` has its own class for responses.
   }
   const reader = body.getReader(); // Comes last: from now on, the app can't read the original.
   return likeOriginal(copy, response, signal);
