@@ -1,6 +1,6 @@
 import {readFile} from 'node:fs/promises';
 import type {Locator, Page} from 'playwright';
-import {expect, test, vi} from 'vitest';
+import {expect, onTestFinished, test, vi} from 'vitest';
 import {faultsOf} from '#testing/harSchema.ts';
 import {connectApp, type Reporter} from './helpers/peers.ts';
 import {startProgramAndBrowser} from './helpers/programAndBrowser.ts';
@@ -85,6 +85,42 @@ async function textOf(view: Locator): Promise<string[]> {
   }
   return [await view.ariaSnapshot(), ...(await view.locator('.cm-content').allInnerTexts())];
 }
+
+test('imported requests keep the welcome page when an app connects, until they are cleared', async () => {
+  const page = await browser.newPage();
+  await page.addInitScript(() => localStorage.setItem('language', '"en-US"'));
+  await page.goto(`http://${program.address}/rorezuvu/?ws=/cdp/welcome`);
+  await page.getByText('等待应用连接').waitFor();
+  await page.getByRole('tab', {name: 'Network', exact: true}).click();
+  const sizes = {headersSize: -1, bodySize: -1};
+  const entry = {
+    startedDateTime: '2026-01-01T00:00:01.000Z',
+    time: 5,
+    request: {method: 'GET', url: 'https://a.test/cart', ...sizes},
+    response: {status: 200, content: {size: 0}, ...sizes},
+    timings: {send: 0, wait: 5, receive: 0},
+  };
+  const buffer = Buffer.from(JSON.stringify({log: {version: '1.2', creator: {}, entries: [entry]}}));
+  const input = page.locator('.network-toolbar-container input[type=file]');
+  for (const name of ['first.har', 'second.har']) {
+    await input.setInputFiles({name, mimeType: 'application/json', buffer});
+    await page.getByText('1 requests').waitFor();
+  }
+  await page.getByRole('tab', {name: 'Welcome'}).click();
+  await page.getByText('等待应用连接').waitFor();
+  const app = await connectApp(program);
+  await page.getByText('已连接 1 个应用').waitFor();
+  await page.getByRole('tab', {name: 'Network', exact: true}).click();
+  await page.getByText('1 requests').waitFor();
+
+  await page.getByRole('button', {name: 'Clear network log'}).click();
+  app.socket.close();
+  await page.getByRole('tab', {name: 'Welcome'}).click();
+  await page.getByText('等待应用连接').waitFor();
+  const again = await connectApp(program);
+  onTestFinished(() => again.socket.close());
+  await page.waitForURL(/cdp%2Fapp/);
+});
 
 test('an exported log keeps to the format, and looks the same when it is imported', {timeout: 180_000}, async () => {
   const app = await connectApp(program);

@@ -2,83 +2,101 @@ import {readFileSync} from 'node:fs';
 import {createServer} from 'node:http';
 import type {AddressInfo} from 'node:net';
 import {runInNewContext} from 'node:vm';
+import {chromium} from 'playwright';
 import {expect, onTestFinished, test, vi} from 'vitest';
 import {WebSocket} from 'ws';
+import type {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
+import {findWindowlessBrowser} from '../scripts/browser.mjs';
 import {Inspector, startServer} from './helpers/peers.ts';
 
-test('the documented example reports what an app logs and fetches', async () => {
-  const [, example] = /```js\n(.*?)```/s.exec(readFileSync('docs/reporter.md', 'utf8'))!;
+const source = readFileSync('docs/reporter.js', 'utf8');
+const IMAGE = readFileSync('docs/pairing.png');
+
+/** What the app asks for. `/stream` never ends, and `/open` tells how many of these are still sent. */
+async function startShop(): Promise<string> {
+  let open = 0;
   const shop = createServer((request, response) => {
-    if (request.url === '/stream') {
+    const {pathname} = new URL(request.url!, 'http://shop');
+    if (pathname === '/stream') {
+      open++;
+      response.on('close', () => open--);
       response.write('first');
-      return;
+    } else if (pathname === '/old') {
+      response.writeHead(302, {location: '/'}).end();
+    } else if (pathname === '/image') {
+      response.setHeader('content-type', 'image/png').end(IMAGE);
+    } else if (pathname === '/reporter.js') {
+      response.setHeader('content-type', 'text/javascript').end(source);
+    } else {
+      response.setHeader('set-cookie', ['sid=1', 'theme=dark']);
+      response.setHeader('content-type', 'text/html; charset=utf-8');
+      response.end(pathname === '/open' ? String(open) : '你好');
     }
-    response.setHeader('set-cookie', ['sid=1', 'theme=dark']);
-    response.end('你好');
   }).listen(0, '127.0.0.1');
   onTestFinished(() => {
     shop.closeAllConnections();
     shop.close();
   });
   await vi.waitUntil(() => shop.listening);
-  const {port} = await startServer({pairingToken: 'secret'});
-  // Its own globals, since the example wraps those of its app.
+  return `http://127.0.0.1:${(shop.address() as AddressInfo).port}/`;
+}
+
+/** An app in Node. It has its own globals, since the reporter wraps them. Returns what runs code in it. */
+async function startApp({port}: {port: number}, token = 'secret') {
+  const warn = vi.fn();
+  const console = {log() {}, debug() {}, info() {}, warn, error() {}, trace() {}};
+  // As in Node, where one method calls the other.
+  console.trace = () => console.error();
   const app = {
-    console: {log() {}, debug() {}, info() {}, warn() {}, error() {}},
-    fetch,
-    Blob,
-    Request,
-    WebSocket,
-    setInterval,
-    clearInterval,
-    address: `ws://127.0.0.1:${port}/reporter`,
-    shop: `http://127.0.0.1:${(shop.address() as AddressInfo).port}/`,
+    ...{console, fetch, Request, Response, ReadableStream, ReadableByteStreamController, TextDecoder, URL, WebSocket},
+    ...{AbortController, setTimeout, clearTimeout, setInterval, clearInterval},
+    shop: await startShop(),
   };
-  const socket = runInNewContext(
-    `${example}; const socket = connectWorkbench(address, 'secret', {runtimeId: 'app', appName: 'Shop'});
-    console.info('starting'); socket`,
-    app,
-  );
-  const afterStart = Date.now();
-  await vi.waitFor(async () => {
-    const {runtimes} = await (await fetch(`http://127.0.0.1:${port}/state`)).json();
-    expect(runtimes).toMatchObject([{appName: 'Shop', connected: true}]);
-  });
-  onTestFinished(() => socket.close());
+  const connect = `connectWorkbench('ws://127.0.0.1:${port}/reporter', '${token}', {runtimeId: 'app', appName: 'Shop'})`;
+  onTestFinished(runInNewContext(`${source.replace('export ', '')}; ${connect}`, app));
+  return {warn, run: (code: string) => runInNewContext(`(async () => {${code}})()`, app)};
+}
 
-  expect(
-    await runInNewContext(
-      "console.log('hello', {a: 1}); fetch(shop, {method: 'POST', body: 'sku=7'}).then(response => response.text())",
-      app,
-    ),
-  ).toBe('你好');
-  // What JSON can't express must not fail in the app, and an endless response must reach it.
-  const {status} = await runInNewContext(
-    `const me = {big: 10n, none: undefined}; me.me = me;
-    console.warn(me, undefined, NaN, new Map([['a', 1]]), new RangeError('boom'));
-    fetch(shop + 'stream')`,
-    app,
-  );
-  expect(status).toBe(200);
-
-  const inspector = await new Inspector({port}).open();
+/** What an inspector gets of the app, once that includes these methods so many times. */
+async function eventsOf(server: RorEzuvuServer, expected: Record<string, number>) {
+  const inspector = await new Inspector(server).open();
   inspector.send({id: 1, method: 'Runtime.enable'});
   inspector.send({id: 2, method: 'Network.enable'});
-  await vi.waitFor(() =>
-    expect(inspector.received.map(({method}) => method)).toEqual(
-      expect.arrayContaining([
-        'Runtime.consoleAPICalled',
-        'Network.requestWillBeSent',
-        'Network.responseReceived',
-        'Network.loadingFinished',
-      ]),
-    ),
-  );
-  const logged = inspector.received.filter(({method}) => method === 'Runtime.consoleAPICalled');
-  expect(logged.map(({params}) => params.type)).toEqual(['info', 'log', 'warning']);
+  const of = (name: string) => inspector.received.filter(({method}) => method === name).map(({params}) => params);
+  await vi.waitFor(() => {
+    expect(Object.fromEntries(Object.keys(expected).map(name => [name, of(name).length]))).toEqual(expected);
+  });
+  const bodyOf = async (requestId: string) => {
+    inspector.send({id: requestId, method: 'Network.getResponseBody', params: {requestId}});
+    return vi.waitUntil(() => inspector.received.find(({id}) => id === requestId)?.result);
+  };
+  return {of, bodyOf};
+}
+
+test('the reporter of the guide reports what an app logs and fetches', async () => {
+  const server = await startServer({pairingToken: 'secret'});
+  const {run} = await startApp(server);
+  await run(`console.info('starting')`);
+  const afterStart = Date.now();
+  await vi.waitUntil(() => server.runtimes.get('app')?.runtime.connected);
+  expect(
+    await run(`console.log('hello', {a: 1});
+      return (await fetch(shop, {method: 'POST', body: 'sku=7'})).text()`),
+  ).toBe('你好');
+  // What JSON can't express must not fail in the app.
+  await run(`const me = {big: 10n, none: undefined}; me.me = me;
+    console.warn(me, undefined, NaN, new Map([['a', 1]]), new RangeError('boom'));
+    const revoked = Proxy.revocable({}, {}); revoked.revoke();
+    let deep = []; for (let i = 0; i < 20_000; i++) deep = [deep];
+    console.log(revoked.proxy, {get a() { throw 1; }, b: {toJSON() { throw 1; }}}, deep, new Float32Array(1e6));
+    console.trace('here')`);
+
+  const {of, bodyOf} = await eventsOf(server, {'Runtime.consoleAPICalled': 5, 'Network.loadingFinished': 1});
+  const logged = of('Runtime.consoleAPICalled');
+  expect(logged.map(({type}) => type)).toEqual(['info', 'log', 'warning', 'log', 'log']);
   // What comes before the welcome has to wait, but keeps its time.
-  expect(logged[0].params.timestamp).toBeLessThanOrEqual(afterStart);
-  const [me, ...others] = logged[2].params.args;
+  expect(logged[0].timestamp).toBeLessThanOrEqual(afterStart);
+  const [me, ...others] = logged[2].args;
   expect(me.preview.properties).toMatchObject([
     {name: 'big', value: '10'},
     {name: 'none', value: 'undefined'},
@@ -90,10 +108,113 @@ test('the documented example reports what an app logs and fetches', async () => 
     {description: 'Array(1)'},
     {value: expect.stringMatching(/^RangeError: boom\n +at /)},
   ]);
-  const paramsOf = (name: string) => inspector.received.find(({method}) => method === name).params;
-  expect(paramsOf('Network.requestWillBeSent').request.postData).toBe('sku=7');
-  expect(paramsOf('Network.responseReceived').response.headers['set-cookie']).toBe('sid=1\ntheme=dark');
-  const params = paramsOf('Network.loadingFinished');
-  inspector.send({id: 3, method: 'Network.getResponseBody', params: {requestId: params.requestId}});
-  await vi.waitFor(() => expect(inspector.received.find(({id}) => id === 3)?.result.body).toBe('你好'));
+  const [proxy, failing, deep, long] = logged[3].args;
+  expect(proxy.value).toBe('[not readable]');
+  expect(failing.preview.properties.map(({value}: {value: string}) => value)).toEqual([proxy.value, proxy.value]);
+  expect([deep.description, long.description]).toEqual(['Array(1)', 'Array(20000)']);
+
+  expect(of('Network.requestWillBeSent')[0].request.postData).toBe('sku=7');
+  expect(of('Network.responseReceived')[0].response.headers['set-cookie']).toBe('sid=1\ntheme=dark');
+  expect((await bodyOf(of('Network.loadingFinished')[0].requestId)).body).toBe('你好');
+});
+
+test('its responses behave like the platform’s, also if the app stops reading them', async () => {
+  const server = await startServer({pairingToken: 'secret'});
+  const {run} = await startApp(server);
+  expect(
+    await run(`const response = await fetch(shop + 'old');
+      const copy = response.clone();
+      return [copy.url === shop, copy.redirected, copy.type, await copy.text(), await response.text()].join()`),
+  ).toBe('true,true,basic,你好,你好');
+  expect(await run(`return (await (await fetch(shop + 'image')).arrayBuffer()).byteLength`)).toBe(IMAGE.length);
+  await run(`for await (const piece of (await fetch(shop + 'stream')).body) break;
+    await (await fetch(shop + 'stream')).body.cancel()`);
+  const name = await run(`const stop = new AbortController();
+    const response = await fetch(shop + 'stream', {signal: stop.signal});
+    stop.abort();
+    return response.text().catch(({name}) => name)`);
+  expect(name).toBe('AbortError');
+  await vi.waitFor(async () => expect(await run(`return (await fetch(shop + 'open')).text()`)).toBe('0'));
+  // Only the app may read its stream.
+  await run(`await fetch(shop, {method: 'POST', duplex: 'half', body: new ReadableStream({
+    start(controller) { controller.close(); }
+  })})`);
+
+  const {of, bodyOf} = await eventsOf(server, {'Network.loadingFailed': 1});
+  const sizes = of('Network.loadingFinished').map(({encodedDataLength}) => encodedDataLength);
+  expect(sizes.slice(0, 3)).toEqual([6, IMAGE.length, 5]);
+  expect(await bodyOf(of('Network.loadingFinished')[2].requestId)).toMatchObject({body: 'first', truncated: true});
+});
+
+test('it connects again until the workbench refuses it, and loses nothing in between', async () => {
+  const first = await startServer({pairingToken: 'secret'});
+  const {port} = first;
+  const {run, warn} = await startApp(first);
+  await vi.waitUntil(() => first.runtimes.get('app')?.runtime.connected);
+  const number = first.runtimes.get('app')!.lastSequence;
+  await first.stop();
+  await run(`console.log('alone'); await (await fetch(shop)).text()`);
+  const second = await startServer({port, requirePairing: true, pairingToken: 'secret'});
+  await vi.waitUntil(() => second.runtimes.get('app')?.runtime.connected);
+  await run(`console.log('together')`);
+  const {of} = await eventsOf(second, {'Runtime.consoleAPICalled': 2, 'Network.loadingFinished': 1});
+  expect(of('Runtime.consoleAPICalled').map(({args}) => args[0].value)).toEqual(['alone', 'together']);
+  expect(second.runtimes.get('app')!.lastSequence).toBeGreaterThan(number);
+
+  second.setPairingToken('changed');
+  await vi.waitFor(() => expect(warn.mock.calls.flat().join()).toContain('Pairing token changed'));
+  const stranger = await startApp(second, 'wrong');
+  await vi.waitFor(() => expect(stranger.warn.mock.calls.flat().join()).toContain('Invalid pairing token'));
+});
+
+test('in a browser it reports what the console shows, and lets each request out', async () => {
+  const server = await startServer({pairingToken: 'secret'});
+  const browser = await chromium.launch({executablePath: findWindowlessBrowser() ?? undefined});
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage();
+  const shop = await startShop();
+  await page.goto(shop);
+  const connect = `const {connectWorkbench} = await import('/reporter.js');
+    connectWorkbench('ws://127.0.0.1:${server.port}/reporter', 'secret', {runtimeId: 'app', appName: 'Shop'})`;
+  await page.evaluate(`(async () => {
+    // As in React Native: no streams, and forms that can't be read.
+    Object.defineProperty(Response.prototype, 'body', {value: undefined});
+    const {blob} = Request.prototype;
+    Request.prototype.blob = async function () {
+      if (this.headers.get('content-type')?.startsWith('multipart')) throw new Error('could not read FormData body as blob');
+      return blob.call(this);
+    };
+    ${connect};
+    const frame = document.createElement('iframe');
+    frame.src = '${shop.replace('127.0.0.1', 'localhost')}';
+    document.body.append(frame);
+    await new Promise(resolve => { frame.onload = resolve; });
+    document.body.className = 'dark';
+    document.body.fields = {page: 'whole'};
+    console.log(document.body, frame.contentWindow);
+    console.table([{a: 1}]);
+    console.dir({b: 2});
+    console.trace('here');
+    console.group('Title');
+    console.groupEnd();
+    console.assert(true, 'right');
+    console.assert(false, 'wrong');
+    const form = new FormData();
+    form.append('name', 'value');
+    await (await fetch('/image', {method: 'POST', body: form})).blob();
+  })()`);
+  const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 6, 'Network.loadingFinished': 1});
+  const logged = of('Runtime.consoleAPICalled').map(({type, args}) => [
+    type,
+    ...args.map(({value, description}: {value?: string; description: string}) => value ?? description),
+  ]);
+  expect(logged).toEqual([
+    ['log', '<body class="dark">', '[not readable]'],
+    ['table', 'Array(1)'],
+    ['log', 'Object'],
+    ['log', 'here', expect.stringContaining('console.trace')],
+    ['log', 'Title'],
+    ['error', 'Assertion failed', 'wrong'],
+  ]);
+  expect(of('Network.loadingFinished')[0].encodedDataLength).toBe(IMAGE.length);
 });

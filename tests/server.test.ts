@@ -1373,19 +1373,24 @@ describe('connections', () => {
   // The second loopback address stands for another machine; macOS doesn't have it.
   test.skipIf(process.platform === 'darwin')('of inspectors on other machines need the pairing token', async () => {
     const inspect = async (server: RorEzuvuServer, query: string, from = '127.0.0.2') => {
-      const peer = new Peer(`ws://127.0.0.1:${server.port}/cdp/app${query}`, {}, from);
-      return peer.open().catch(() => null);
+      return new Peer(`ws://127.0.0.1:${server.port}/cdp/app${query}`, {}, from).open();
     };
     const server = await startServer({requirePairing: true, pairingToken: 'a&b'});
-    expect(await inspect(server, '')).toBeNull();
-    expect(await inspect(server, '?token=a')).toBeNull();
+    for (const query of ['', '?token=a']) {
+      const stranger = await inspect(server, query);
+      stranger.send({id: 1, method: 'Runtime.enable'});
+      expect(await stranger.closed).toEqual([1008, 'Invalid pairing token']);
+      expect(stranger.received).toEqual([]);
+    }
     const [remote, local] = [await inspect(server, '?token=a%26b'), await inspect(server, '', '127.0.0.1')];
     expect(server.cdp.cdpClients.get('app')?.size).toBe(2);
     server.setPairingToken('new');
-    expect(await remote!.closed).toEqual([4001, 'Pairing token changed']);
-    local!.send({id: 1, method: 'Page.enable'});
-    expect(await local!.next(1)).toEqual([{id: 1, result: {}}]);
-    expect(await inspect(await startServer(), '')).not.toBeNull();
+    expect(await remote.closed).toEqual([4001, 'Pairing token changed']);
+    local.send({id: 1, method: 'Page.enable'});
+    expect(await local.next(1)).toEqual([{id: 1, result: {}}]);
+    const open = await inspect(await startServer(), '');
+    open.send({id: 1, method: 'Page.enable'});
+    expect(await open.next(1)).toHaveLength(1);
   });
 
   test('that hang do not keep the server from stopping', async () => {

@@ -78,6 +78,11 @@ export class ReplayBuffer {
     return background;
   }
 
+  /** Those with which an open WebSocket was created. */
+  requestHeadersOf(socketId: string): unknown {
+    return this.#open.get(`websocket ${socketId}`)?.descriptions[0]?.requestHeaders;
+  }
+
   /**
    * The replayable messages since a time, oldest first, and before them what describes the exchanges that they are about.
    * Without a time, these are the messages since the last hello.

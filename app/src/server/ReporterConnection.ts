@@ -19,7 +19,8 @@ const MAX_HELLO_DEPTH = 32;
 const MAX_HELLOS = 20;
 const HELLOS_COUNTED_MS = 60_000;
 
-const REFUSALS = {
+/** The codes and reasons with which connections are closed because of their token. */
+export const REFUSALS = {
   wrong: [1008, 'Invalid pairing token'],
   busy: [1013, 'Too many wrong pairing tokens'],
 } as const;
@@ -176,9 +177,10 @@ export class ReporterConnection {
     const payload = fieldsOf(message['payload']);
     const reportedId = payload[type.startsWith('websocket.') ? 'socketId' : 'requestId'];
     const requestId = /^(http|websocket)\./.test(type) ? requestIds.replacementFor(type, reportedId) : undefined;
+    const id = requestId ?? textOf(reportedId);
     if (!domain) {
       if (body && isFields(message['payload'])) {
-        bodies.set(runtimeId, requestId ?? textOf(reportedId), body, payload['truncated'] === true);
+        bodies.set(runtimeId, id, body, payload['truncated'] === true);
       }
       buffer.add(undefined);
       return;
@@ -192,11 +194,12 @@ export class ReporterConnection {
       receivedOn: Date.now(),
       entryNumber,
       requestId,
+      requestHeaders: payload['requestHeaders'] ?? buffer.requestHeadersOf(id),
       clockCorrection: clock.correctionFor(rounded(message['timestamp'])),
     };
     // Translating also makes the entry's objects expandable, at the expense of older ones.
     const events = cdp.hasInspectors(runtimeId) ? translator.toCdp(message, runtimeId, entry.message, entry) : [];
-    const background = buffer.add(entry, type, requestId ?? textOf(reportedId));
+    const background = buffer.add(entry, type, id);
     if (background) {
       cdp.emitBackground(runtimeId, background, entry.message);
     }

@@ -18,7 +18,7 @@ import {BodyStore} from './BodyStore.ts';
 import {CdpEndpoint} from './cdp.ts';
 import {handleHttp, pathOf, queryOf} from './http.ts';
 import type {MessageLimits} from './messageLimits.ts';
-import {limitsBeforeHello} from './ReporterConnection.ts';
+import {limitsBeforeHello, REFUSALS} from './ReporterConnection.ts';
 import {refuseFloods} from './refuseFloods.ts';
 import {ReporterEndpoint} from './reporter.ts';
 import type {Runtime, RuntimeRecord} from './runtimes.ts';
@@ -119,6 +119,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   lastEntryNumber = 0;
 
   readonly #reporters: ReporterEndpoint;
+  /** Takes the connections of peers that have not paired yet. */
   readonly #reporterSockets: WebSocketServer;
   readonly #inspectorSockets: WebSocketServer;
   /** Inspectors on other machines that were accepted with the current token. */
@@ -379,9 +380,14 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     this.tokens.check(queryOf(request).get('token'), address, verdict => {
       if (verdict === 'right') {
         accept(true);
-      } else {
-        connection.destroy();
+        return;
       }
+      // Browsers only tell a page why it was refused if the connection was open before.
+      this.#reporterSockets.handleUpgrade(request, connection, head, socket => {
+        const [code, reason] = REFUSALS[verdict];
+        socket.on('error', () => {});
+        socket.close(code, reason);
+      });
     });
   }
 

@@ -15,6 +15,8 @@ export interface Received {
   /** In milliseconds; see `AppClock`. */
   clockCorrection: number;
   entryNumber?: number;
+  /** Those of a WebSocket, which an earlier message may have named. */
+  requestHeaders?: unknown;
   /** Describes a value of the type's `argumentList`, so that an inspector can expand it later. */
   describeArgument(index: number): RemoteObject;
 }
@@ -42,13 +44,18 @@ function consoleEntry({payload, timestamp, entryNumber, describeArgument}: Recei
 }
 
 /** Both times are in seconds: one that never jumps, and what the app's clock showed. */
-type NetworkTranslation = (payload: Fields, timestamp: number, wallTime: number) => CdpEvent | CdpEvent[];
+type NetworkTranslation = (
+  payload: Fields,
+  timestamp: number,
+  wallTime: number,
+  requestHeaders: unknown,
+) => CdpEvent | CdpEvent[];
 
 const network = (translation: NetworkTranslation): MessageType => ({
   domain: 'Network',
-  translate: ({payload, timestamp, clockCorrection}) => {
+  translate: ({payload, timestamp, clockCorrection, requestHeaders}) => {
     const time = typeof timestamp === 'object' ? Number.NaN : Number(timestamp);
-    return translation(payload, (time + clockCorrection) / 1000, time / 1000);
+    return translation(payload, (time + clockCorrection) / 1000, time / 1000, requestHeaders);
   },
 });
 
@@ -143,7 +150,7 @@ export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, 
   ],
   [
     'websocket.created',
-    network(({socketId, url, requestHeaders}, timestamp, wallTime) => [
+    network(({socketId, url}, timestamp, wallTime, requestHeaders) => [
       {method: 'Network.webSocketCreated', params: {requestId: socketId, url, initiator: script}},
       {
         method: 'Network.webSocketWillSendHandshakeRequest',
@@ -158,7 +165,7 @@ export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, 
   ],
   [
     'websocket.opened',
-    network(({socketId, url, requestHeaders, responseHeaders}, timestamp) => ({
+    network(({socketId, url, responseHeaders}, timestamp, _, requestHeaders) => ({
       method: 'Network.webSocketHandshakeResponseReceived',
       params: {
         requestId: socketId,

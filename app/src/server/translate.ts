@@ -12,6 +12,8 @@ export interface Identity {
   entryNumber?: number;
   /** Replaces the id of a request or a WebSocket if the app has used it before. */
   requestId?: string;
+  /** Of a WebSocket: those that the app has named, in this message or before. */
+  requestHeaders?: unknown;
   /** In milliseconds; see `AppClock`. */
   clockCorrection?: number;
 }
@@ -55,7 +57,7 @@ export class Translator {
 
   /** `source` is the message's own entry in the archive. */
   toCdp(message: Fields, runtimeId: string, source: Archived, identity: Identity = {}): CdpEvent[] {
-    const {entryNumber, requestId, clockCorrection = 0} = identity;
+    const {entryNumber, requestId, requestHeaders, clockCorrection = 0} = identity;
     const payload = fieldsOf(message['payload']);
     const type = messageTypes.get(message['type']);
     const events = type?.translate({
@@ -63,6 +65,7 @@ export class Translator {
       timestamp: rounded(message['timestamp']),
       clockCorrection,
       entryNumber,
+      requestHeaders,
       describeArgument: index =>
         describeArgument(message, index, () =>
           this.#remember({runtimeId, message: source, list: type.argumentList!, index}),

@@ -131,6 +131,20 @@ test.each([true, false, undefined])('a body with truncated: %s is known as such'
   expect(requests[2].isContentCut).toBe(truncated === true);
 });
 
+const upgrade = ['Connection: Upgrade', 'Upgrade: websocket'];
+test.each([
+  {created: undefined, opened: undefined, expected: upgrade},
+  {created: {Cookie: 'sid=1'}, opened: undefined, expected: ['Cookie: sid=1']},
+  {created: undefined, opened: {Cookie: 'sid=2'}, expected: ['Cookie: sid=2']},
+])('a WebSocket has the request headers that were named when it was created or opened: %j', async use => {
+  await inspect();
+  const socket = {socketId: 'named', url: 'wss://h/named'};
+  app.send('websocket.created', {...socket, requestHeaders: use.created});
+  app.send('websocket.opened', {...socket, requestHeaders: use.opened});
+  await vi.waitFor(() => expect(requests[2]?.statusCode).toBe(101));
+  expect(requests[2].requestHeaders().map(({name, value}) => `${name}: ${value}`)).toEqual(use.expected);
+});
+
 test('a WebSocket that stayed open while its app reconnected is known once, to new pages and open ones', async () => {
   await inspect();
   await vi.waitFor(() => expect(requests[1]?.frames()).toHaveLength(2));

@@ -6,6 +6,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {FileOutputStream} from '#models/bindings/FileUtils.ts';
 import {readTextFile} from '#models/bindings/readTextFile.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {keepWelcomePage} from '#panels/rn_welcome/forward/keepWelcomePage.ts';
 import {ProgressIndicator} from '#ui/legacy/controls/ProgressIndicator.ts';
 import {MessageDialog} from '#ui/legacy/overlays/MessageDialog.ts';
 import type {NetworkLogView} from '../log/NetworkLogView.ts';
@@ -88,7 +89,11 @@ export async function loadFromFile(file: File): Promise<void> {
     await reportFailure(UIStrings.failedToLoad, error);
     return;
   }
-  NetworkLog.instance().importRequests(requests);
+  const log = NetworkLog.instance();
+  log.importRequests(requests);
+  const keepPage = () => keepWelcomePage('requests', log.requests().length > 0);
+  keepPage();
+  void log.once('Reset').then(keepPage);
 }
 
 /** Null if the text is something else than a HAR file. */

@@ -5,8 +5,10 @@ import {formatBytesToKb} from '#core/i18n/ByteUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import {ownText, showNetworkLog} from '#testing/networkLog.ts';
+import {createTarget} from '#testing/targets.ts';
 
 let shown: Awaited<ReturnType<typeof showNetworkLog>>;
 
@@ -121,6 +123,25 @@ test('a reset empties the log and closes the details; a request that comes back 
   await nextRefresh();
   expect(cells('name')).toEqual(['cart']);
   expect(shown.view.nodeForRequest(cart)).toBe(node);
+});
+
+test('the list stays when the connection ends, and empties when another target takes its place', async () => {
+  request('cart');
+  await nextRefresh();
+  const targets = TargetManager.instance();
+  const {target: other} = createTarget({id: 'other'});
+  targets.setScopeTarget(shown.target);
+  await nextRefresh();
+  expect(cells('name')).toEqual(['cart']);
+  targets.setScopeTarget(other);
+  await nextRefresh();
+  expect(cells('name')).toEqual([]);
+
+  targets.setScopeTarget(shown.target);
+  other.dispose('closed');
+  shown.target.dispose('closed');
+  await nextRefresh();
+  expect(cells('name')).toEqual(['cart']);
 });
 
 test('a page that nobody sees draws nothing, and everything is there when it is looked at', async () => {

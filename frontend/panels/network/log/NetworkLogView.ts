@@ -373,9 +373,11 @@ export class NetworkLogView
     }
     removeEventListeners(this.#pageListeners.get(networkManager) ?? []);
     this.#pageListeners.delete(networkManager);
-    // Another process may still be inspected.
-    const isScope = target === TargetManager.instance().scopeTarget();
-    if (isScope && !moduleSetting<boolean>('network-log.preserve-log').get()) {
+    // Another process may still be inspected. If nothing is, the list is all that the user has left.
+    const targetManager = TargetManager.instance();
+    const isScope = target === targetManager.scopeTarget();
+    const hasOthers = targetManager.models(NetworkManager).some(other => other.target().outermostTarget() !== target);
+    if (isScope && hasOthers && !moduleSetting<boolean>('network-log.preserve-log').get()) {
       this.reset();
     }
   }

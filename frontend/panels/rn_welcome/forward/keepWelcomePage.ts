@@ -8,7 +8,7 @@ interface PageGlobals {
 const reasons = new Set<string>();
 
 /** While there is a reason, an app that connects doesn't take the place of the welcome page. */
-export function keepWelcomePage(reason: 'token' | 'settings', isKept: boolean): void {
+export function keepWelcomePage(reason: 'token' | 'settings' | 'requests', isKept: boolean): void {
   if (isKept) {
     reasons.add(reason);
   } else {

@@ -17,6 +17,8 @@ test.each([
   ['1011', 'x [UNREGISTERED_DEVICE]', /cannot be found/],
   ['1000', 'gone [CONNECTION_LOST] for good', /Connection lost to corresponding device/],
   ['1000', '[NEW_DEBUGGER_OPENED]', /second RorEzuvu window/],
+  ['1008', 'Invalid pairing token', /lacks the right pairing token/],
+  ['4001', 'Pairing token changed', /lacks the right pairing token/],
   ['1011', '[CONNECTION_LOST]', /WebSocket disconnected/],
   ['1000', 'bye', /WebSocket disconnected/],
 ])('a connection closed with %s "%s" is explained', (code, reason, text) => {

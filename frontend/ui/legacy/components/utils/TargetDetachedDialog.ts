@@ -16,16 +16,20 @@ const UIStrings = {
   unregisteredDevice:
     'The corresponding app for this RorEzuvu session cannot be found. Please relaunch RorEzuvu from the terminal.',
   connectionLost: 'Connection lost to corresponding device.',
+  wrongToken:
+    'This page lacks the right pairing token. The computer that runs the workbench shows it. Enter it in the Welcome tab, and open the app from there.',
   newDebuggerOpened: 'Disconnected due to opening a second RorEzuvu window for the same app.',
 } as const;
 const str_ = i18n.registerUIStrings('ui/legacy/components/utils/TargetDetachedDialog', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** What a mobile runtime puts into the reason for which it closes the socket. */
+/** What mobile runtimes and the workbench put into the reason for which they close the socket. */
 const KNOWN_REASONS = [
   {code: '1011', tag: '[UNREGISTERED_DEVICE]', text: UIStrings.unregisteredDevice},
   {code: '1000', tag: '[CONNECTION_LOST]', text: UIStrings.connectionLost},
   {code: '1000', tag: '[NEW_DEBUGGER_OPENED]', text: UIStrings.newDebuggerOpened},
+  {code: '1008', tag: 'Invalid pairing token', text: UIStrings.wrongToken},
+  {code: '4001', tag: 'Pairing token changed', text: UIStrings.wrongToken},
 ];
 
 /** Tells the developer when the target is detached, crashes, or can no longer be reached. */

@@ -1,0 +1,355 @@
+// Reports what an app logs and fetches to the workbench. reporter.md tells how to use it.
+
+/** So many characters of a body are reported, and as many are kept of what happens without a connection. */
+const MOST_TEXT = 1e7;
+/** So many members of a logged value are reported, on so many levels. */
+const MOST_MEMBERS = 20000;
+const MOST_LEVELS = 100;
+/** The first and the longest pause before another attempt to connect, in milliseconds. */
+const PAUSES = [1000, 30000];
+/** The statuses of responses that never have a body. */
+const WITHOUT_BODY = [204, 205, 304];
+
+/** The socket, once the workbench has welcomed the app. */
+let connection;
+let disconnect = () => {};
+/** What waits for a connection: the type, the payload as JSON and the time of each event. */
+const waiting = [];
+let waitingText = 0;
+let runtimeId;
+let sequence = 0;
+let lastRequest = 0;
+let isWrapped = false;
+
+/** Returns a function that ends the connection. Another call replaces it, for example with a new token. */
+export function connectWorkbench(address, token, app) {
+  disconnect();
+  runtimeId = app.runtimeId;
+  let isOver = false;
+  let pause = PAUSES[0];
+
+  function connect() {
+    const socket = new WebSocket(address);
+    let heartbeat;
+    socket.onopen = () => post(socket, 'runtime.hello', {...app, token});
+    socket.onmessage = ({data}) => {
+      const {type, payload} = JSON.parse(data);
+      if (type !== 'runtime.welcome') {
+        return;
+      }
+      for (const [type, text, timestamp] of waiting.splice(0)) {
+        post(socket, type, JSON.parse(text), timestamp);
+      }
+      waitingText = 0;
+      if (isOver) {
+        socket.close();
+        return;
+      }
+      connection = socket;
+      pause = PAUSES[0];
+      heartbeat = setInterval(() => post(socket, 'runtime.heartbeat', {}), payload.heartbeatInterval);
+    };
+    socket.onclose = ({reason}) => {
+      clearInterval(heartbeat);
+      if (reason === 'Invalid pairing token' || reason === 'Pairing token changed') {
+        console.warn(`The workbench has refused this app: ${reason}`);
+        return;
+      }
+      const retry = setTimeout(() => isOver || connect(), pause);
+      retry.unref?.(); // A Node program may end meanwhile.
+      pause = Math.min(2 * pause, PAUSES[1]);
+    };
+  }
+
+  try {
+    connect();
+  } catch (error) {
+    console.warn('This app can’t connect to the workbench:', error);
+    return disconnect;
+  }
+  disconnect = () => {
+    isOver = true;
+    connection?.close();
+  };
+  if (!isWrapped) {
+    isWrapped = true;
+    wrapConsole();
+    wrapFetch();
+  }
+  return disconnect;
+}
+
+function post(socket, type, payload, timestamp = Date.now()) {
+  const envelope = {protocolVersion: 1, id: `m${sequence}`, type, timestamp, runtimeId, sequence: sequence++};
+  socket.send(JSON.stringify({...envelope, payload}));
+}
+
+function report(type, payload, timestamp = Date.now()) {
+  if (connection?.readyState === WebSocket.OPEN) {
+    post(connection, type, payload, timestamp);
+    return;
+  }
+  const text = JSON.stringify(payload);
+  waiting.push([type, text, timestamp]);
+  waitingText += text.length;
+  while (waitingText > MOST_TEXT) {
+    waitingText -= waiting.shift()[1].length;
+  }
+}
+
+// ---- Logs
+
+function wrapConsole() {
+  // In Node, some methods call others. And what is read for a report may log something itself.
+  let isBusy = false;
+  const wrap = (name, level, choose = values => values) => {
+    const original = console[name];
+    console[name] = (...values) => {
+      const isOutermost = !isBusy;
+      isBusy = true;
+      try {
+        const chosen = isOutermost ? choose(values) : [];
+        if (chosen.length) {
+          report('console.entry', {level, arguments: chosen.map(copyOf)});
+        }
+        original?.apply(console, values);
+      } finally {
+        isBusy = !isOutermost;
+      }
+    };
+  };
+  for (const level of ['log', 'debug', 'info', 'warn', 'error', 'table']) {
+    wrap(level, level);
+  }
+  wrap('group', 'log');
+  wrap('groupCollapsed', 'log');
+  wrap('dir', 'log', ([value]) => [value]);
+  wrap('trace', 'log', values => [...values, new Error('console.trace')]);
+  wrap('assert', 'error', ([isRight, ...values]) => (isRight ? [] : ['Assertion failed', ...values]));
+}
+
+/** Copies what JSON can express of a value, level by level. Texts stand for the rest, so that no log fails. */
+function copyOf(value) {
+  const result = {};
+  const objects = [{from: {value}, names: ['value'], to: result, level: 0}];
+  const seen = new Set();
+  let members = 0;
+  for (const {from, names, to, level} of objects) {
+    for (const name of names) {
+      if (++members > MOST_MEMBERS) {
+        to[name] = '[the rest is left out]';
+        break;
+      }
+      try {
+        const member = simplify(from[name]);
+        if (typeof member !== 'object' || member === null) {
+          to[name] = member;
+        } else if (seen.has(member)) {
+          to[name] = '[see above]';
+        } else if (level === MOST_LEVELS) {
+          to[name] = '[what is deeper is left out]';
+        } else {
+          seen.add(member);
+          const items = itemsOf(member);
+          const copy = items ? [] : {};
+          objects.push({from: items ?? member, names: Object.keys(items ?? member), to: copy, level: level + 1});
+          to[name] = copy;
+        }
+      } catch {
+        to[name] = '[not readable]';
+      }
+    }
+  }
+  return result.value;
+}
+
+/** An object, or what JSON can express. */
+function simplify(value) {
+  if (value instanceof Error) {
+    const {stack = '', message} = value;
+    return stack.includes(message) ? stack : `${value}\n${stack}`; // Not all engines begin the stack with the message.
+  }
+  if (globalThis.Node && value instanceof Node) {
+    // The fields of an element may lead to the whole page, so only its opening tag is reported.
+    const attributes = Array.from(value.attributes ?? [], ({name, value}) => ` ${name}="${value}"`);
+    return value.localName ? `<${value.localName}${attributes.join('')}>` : (value.nodeValue ?? value.nodeName);
+  }
+  const simple = typeof value?.toJSON === 'function' ? value.toJSON() : value;
+  const isJSON = ['object', 'string', 'boolean'].includes(typeof simple) || Number.isFinite(simple);
+  return isJSON ? simple : String(simple);
+}
+
+/** The items of a list, but not many more than are reported. */
+function itemsOf(value) {
+  if (Array.isArray(value) || ArrayBuffer.isView(value)) {
+    return Array.from(value.slice(0, MOST_MEMBERS + 1));
+  }
+  return value instanceof Map || value instanceof Set ? [...value] : undefined;
+}
+
+// ---- Requests
+
+function wrapFetch() {
+  const {fetch} = globalThis;
+  globalThis.fetch = async (...args) => {
+    const exchange = reportRequest(...args); // Comes first, because the request uses up its body.
+    let response;
+    try {
+      response = await fetch(...args);
+    } catch (error) {
+      exchange.fail(error);
+      throw error;
+    }
+    try {
+      return reportResponse(response, exchange);
+    } catch {
+      // It isn't the platform's own, but for example made up by a test.
+      exchange.complete({text: '', size: 0, isCut: true});
+      return response;
+    }
+  };
+}
+
+/** Returns what reports the rest of the exchange. The app's own request isn't touched. */
+function reportRequest(input, init) {
+  const requestId = `r${++lastRequest}`;
+  const begin = Date.now();
+  let request;
+  try {
+    request = new Request(input?.clone?.() ?? input, init);
+  } catch {
+    request = {url: String(input), method: 'GET', headers: []}; // `fetch` fails, too.
+  }
+  const {url, method, headers, signal} = request;
+  // Reading the body takes a while, but the events keep their order.
+  let earlier = textOfRequest(request, init?.body).then(body =>
+    report('http.request.started', {requestId, url, method, headers: asObject(headers), body}, begin),
+  );
+  let hasEnded = false;
+  const next = (type, payload) => {
+    const timestamp = Date.now();
+    if (!hasEnded) {
+      earlier = earlier.then(() => report(type, {requestId, ...payload}, timestamp));
+    }
+  };
+  return {
+    signal,
+    receive({status, statusText, headers}) {
+      const mimeType = (headers.get('content-type') ?? '').split(';')[0];
+      next('http.response.received', {url, status, statusText, headers: asObject(headers), mimeType});
+    },
+    complete({text, size, isCut}) {
+      // The workbench can only show texts.
+      next('http.response.body', {body: text.includes('\0') ? '' : text, truncated: isCut});
+      next('http.request.completed', {duration: Date.now() - begin, size});
+      hasEnded = true;
+    },
+    fail(error) {
+      next('http.request.failed', {error: {message: String(error)}});
+      hasEnded = true;
+    },
+  };
+}
+
+async function textOfRequest(request, body) {
+  if (typeof body === 'string') {
+    return body.slice(0, MOST_TEXT);
+  }
+  if (body?.[Symbol.asyncIterator]) {
+    return '[stream]'; // Only the app may read it.
+  }
+  try {
+    return (await read(request)).text || undefined;
+  } catch {
+    return body && '[not readable]'; // React Native can't read forms.
+  }
+}
+
+async function read(message) {
+  const blob = await message.blob();
+  const isCut = blob.size > MOST_TEXT;
+  const text = await new Response(isCut ? blob.slice(0, MOST_TEXT) : blob).text();
+  return {text, size: blob.size, isCut};
+}
+
+/** A header can occur several times, as Set-Cookie does. */
+function asObject(headers) {
+  const result = {};
+  for (const [name, value] of headers) {
+    result[name] = name in result ? `${result[name]}\n${value}` : value;
+  }
+  return result;
+}
+
+/** Returns the response for the app. What the app reads of its body is reported. */
+function reportResponse(response, {signal, receive, complete, fail}) {
+  receive(response);
+  const {body, status, statusText, headers} = response;
+  if (!body || WITHOUT_BODY.includes(status)) {
+    read(response.clone()).then(complete, fail); // React Native has no streams: the whole body has arrived.
+    return response;
+  }
+
+  // If the body was read from a clone, the app could not stop it.
+  const decoder = new TextDecoder();
+  let text = '';
+  let size = 0;
+  const source = {
+    start(controller) {
+      signal.addEventListener('abort', () => {
+        controller.error(signal.reason);
+        fail(signal.reason);
+      });
+    },
+    async pull(controller) {
+      const {done, value} = await reader.read().catch(error => {
+        fail(error);
+        throw error;
+      });
+      if (done) {
+        complete({text, size, isCut: size > MOST_TEXT});
+        controller.close();
+        controller.byobRequest?.respond(0); // Else, a read into the app's own buffer would never end.
+        return;
+      }
+      if (size <= MOST_TEXT) {
+        text += decoder.decode(value, {stream: true});
+      }
+      size += value.length;
+      controller.enqueue(value);
+    },
+    cancel(reason) {
+      complete({text, size, isCut: true});
+      return reader.cancel(reason);
+    },
+  };
+  // Like the platform's, the stream takes in a megabyte that the app doesn't read. Older browsers count pieces instead.
+  const stream = globalThis.ReadableByteStreamController
+    ? new ReadableStream({...source, type: 'bytes'}, {highWaterMark: 1 << 20})
+    : new ReadableStream(source, {highWaterMark: 16});
+  const copy = new Response(stream, {status, statusText, headers});
+  if (copy.body !== stream) {
+    throw new Error('This class takes no streams'); // The app's `fetch` has its own class for responses.
+  }
+  const reader = body.getReader(); // Comes last: from now on, the app can't read the original.
+  return likeOriginal(copy, response, signal);
+}
+
+/** Adds to a copy what its constructor doesn't take. */
+function likeOriginal(copy, {url, redirected, type}, signal) {
+  const {clone} = copy;
+  const own = {url, redirected, type, clone: () => likeOriginal(clone.call(copy), copy, signal)};
+  const readers = ['arrayBuffer', 'blob', 'bytes', 'formData', 'json', 'text'];
+  for (const name of readers.filter(name => name in copy)) {
+    const read = copy[name];
+    // Browsers don't tell why a stream that isn't their own has failed.
+    own[name] = () =>
+      read.call(copy).catch(error => {
+        throw signal.aborted ? signal.reason : error;
+      });
+  }
+  for (const [name, value] of Object.entries(own)) {
+    Object.defineProperty(copy, name, {value});
+  }
+  return copy;
+}
