@@ -392,6 +392,10 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
           hasExtraInfo: false,
           frameId,
         });
+        if (event.redirectHasExtraInfo === false) {
+          // The browser answered it itself, from its cache or because it knows that the site is only served securely.
+          this.getExtraInfoBuilder(requestId).lastRequestHasNoExtraInfo();
+        }
       }
       request = this.#appendRedirect(requestId, time, url);
       this.#manager.dispatchEventToListeners('RequestRedirected', request);
