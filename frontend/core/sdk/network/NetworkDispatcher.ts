@@ -498,7 +498,9 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     // An app whose connection was lost may have been taken for ended.
     request.failed = request.canceled = false;
     request.localizedFailDescription = null;
-    this.#finish(request, timeOf(event.timestamp), numberOf(event.encodedDataLength ?? announcedLength(request), -1));
+    // Node reports no length, but the response may have announced its own.
+    const length = event.encodedDataLength ?? (request.transferSize ? -1 : request.announcedLength());
+    this.#finish(request, timeOf(event.timestamp), numberOf(length, -1));
     this.#manager.dispatchEventToListeners('LoadingFinished', request);
   }
 
@@ -836,15 +838,6 @@ function setMissingIssueTime(socket: NetworkRequest, time: number): void {
   if (socket.issueTime() === -1) {
     socket.setIssueTime(time, Date.now() / 1000);
   }
-}
-
-/** Node reports no lengths, but the response may have announced its own. -1 if it hasn't, or if some data was reported. */
-function announcedLength(request: NetworkRequest): number {
-  if (request.transferSize) {
-    return -1;
-  }
-  const hasBody = request.requestMethod !== 'HEAD' && ![204, 304].includes(request.statusCode);
-  return hasBody ? numberOf(request.responseHeaderValue('Content-Length'), -1) : 0;
 }
 
 /** Functions of Node and of `prepareNodeProcess` are on top of its stacks, and each of its requests has the same ones. */
