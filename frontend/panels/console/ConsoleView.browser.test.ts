@@ -667,6 +667,16 @@ describe('the menu', () => {
     expect(shown.view.filter.textFilterSetting.get()).toBe('-url:https://a.test/scripts/shop.js');
   });
 
+  it('of a text value has the items for the value, too', async () => {
+    const shown = await showConsole();
+    shown.log('', {args: [{type: 'undefined'}, {type: 'string', value: 'tea'}]});
+    await settled(shown, 1);
+    const append = vi.spyOn(ContextMenu.prototype, 'appendApplicableItems');
+    const items = openOn(shown.view.itemElement(0)!.element().querySelector('.object-value-string')!);
+    expect(append.mock.lastCall).toMatchObject([{type: 'string', value: 'tea'}]);
+    expect([...items.keys()]).toContain('Copy console');
+  });
+
   it('copies what is selected as it looks', async () => {
     const shown = await showConsole();
     shown.log('first row');
