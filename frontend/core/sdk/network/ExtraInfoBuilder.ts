@@ -12,7 +12,7 @@ import type {
  * the same id. Both arrive in the order of the chain, but either may be ahead.
  */
 export class ExtraInfoBuilder {
-  /** Without those that have no extra information. */
+  /** Only those that have extra information, or may still get it. */
   readonly #requests: NetworkRequest[] = [];
   readonly #requestInfos: ExtraRequestInfo[] = [];
   readonly #responseInfos: ExtraResponseInfo[] = [];

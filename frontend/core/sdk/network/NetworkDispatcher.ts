@@ -393,7 +393,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
           frameId,
         });
         if (event.redirectHasExtraInfo === false) {
-          // The browser answered it itself, from its cache or because it knows that the site is only served securely.
+          // The browser has redirected the request itself, as its cache says or to use HTTPS.
           this.getExtraInfoBuilder(requestId).lastRequestHasNoExtraInfo();
         }
       }
@@ -498,7 +498,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     // An app whose connection was lost may have been taken for ended.
     request.failed = request.canceled = false;
     request.localizedFailDescription = null;
-    // Node reports no length, but the response may have announced its own.
+    // Node reports no length. If it has reported no data either, the length that the response announced counts.
     const length = event.encodedDataLength ?? (request.transferSize ? -1 : request.announcedLength());
     this.#finish(request, timeOf(event.timestamp), numberOf(length, -1));
     this.#manager.dispatchEventToListeners('LoadingFinished', request);
