@@ -54,6 +54,8 @@ export class SamplesIntegrator {
   /** The last node that wasn't the garbage collector, whose samples say nothing about the stack. */
   #previousNode: ProfileNode | null = null;
   #lastCut: Micro = 0;
+  /** How many calls of a node began with an event and not with a sample. */
+  readonly #callsWithoutSample = new Map<number, number>();
   /** The engine's work before which the stack has last been corrected. */
   #correctedWork: Event | null = null;
   /** Reused for every sample. */
@@ -118,7 +120,7 @@ export class SamplesIntegrator {
     const node = nodeId === undefined ? null : this.#profile.nodeById(nodeId);
     if (node) {
       this.#addDebugEvent(node, event.ts, traceId);
-      this.#updateStack(node, -1, event.ts);
+      this.#updateStack(node, null, event.ts);
     }
     this.#lockedDepths.push(this.#openCalls.length);
     this.#openEvents.push(event);
@@ -193,7 +195,8 @@ export class SamplesIntegrator {
     return stack;
   }
 
-  #updateStack(node: ProfileNode, sampleIndex: SampleIndex, time: Micro): void {
+  /** The calls that it opens are known by the sample or, if an event tells of them, by a negative number. */
+  #updateStack(node: ProfileNode, sampleIndex: SampleIndex | null, time: Micro): void {
     const stack = this.#stackOf(node);
     const open = this.#openCalls;
     const comparable = Math.min(stack.length, open.length);
@@ -203,10 +206,16 @@ export class SamplesIntegrator {
     }
     this.#cutStack(depth, time);
     for (; depth < stack.length; depth++) {
-      const call = this.#makeCall(stack[depth], sampleIndex, time);
+      const call = this.#makeCall(stack[depth], sampleIndex ?? this.#indexWithoutSample(stack[depth]), time);
       open.push(call);
       this.#calls.push(call);
     }
+  }
+
+  #indexWithoutSample({id}: ProfileNode): SampleIndex {
+    const count = (this.#callsWithoutSample.get(id) ?? 0) + 1;
+    this.#callsWithoutSample.set(id, count);
+    return -count;
   }
 
   /** Ends the calls above the depth. */
