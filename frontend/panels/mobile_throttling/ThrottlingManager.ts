@@ -323,6 +323,8 @@ export class ActionDelegate implements ActionDelegateInterface {
   handleAction(_context: Context, actionId: string): boolean {
     const conditions = CONDITIONS.get(actionId);
     if (conditions) {
+      // Stores the choice. If it were made later, it would replace the choice by what is stored.
+      ThrottlingManager.instance();
       MultitargetNetworkManager.instance().setNetworkConditions(conditions);
     }
     return Boolean(conditions);

@@ -49,6 +49,13 @@ function choose(select: HTMLSelectElement, text: string): void {
 }
 const chosen = (select: HTMLSelectElement) => select.selectedOptions[0].text;
 
+// The first test, because later ones already have a manager.
+it('stays offline after an action when a panel opens', () => {
+  new ActionDelegate().handleAction(Context.instance(), 'network-conditions.network-offline');
+  ThrottlingManager.instance();
+  expect(network.networkConditions()).toBe(OfflineConditions);
+});
+
 it('keeps the network select and the conditions in step, and remembers them', () => {
   const select = document.createElement('select');
   const manager = ThrottlingManager.instance({forceNew: true});
