@@ -1,4 +1,5 @@
 import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
+import {openDialogs} from '#ui/components/dialogs/openDialogs.ts';
 import {RorEzuvuCloseButton} from '#ui/legacy/controls/RorEzuvuCloseButton.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {KeyboardShortcut, Keys} from '#ui/legacy/dom/KeyboardShortcut.ts';
@@ -79,6 +80,9 @@ export class Dialog extends eventMixin<DialogEvents, typeof GlassPane>(GlassPane
     this.#document = target;
     target.addEventListener('keydown', this.#onKeyDown, true);
     currentDialog?.hide();
+    for (const dialog of openDialogs) {
+      dialog.closeAtOnce();
+    }
     currentDialog = this;
     this.#disableOutsideTabStops(target);
     super.show(target);
