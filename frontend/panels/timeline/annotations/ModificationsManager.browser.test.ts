@@ -142,6 +142,10 @@ test('of two calls that began with events, each keeps its own label', async () =
   const [, label] = file.metadata.modifications!.annotations.entryLabels;
   label.entry = label.entry.replace('--2-', '-2-');
   expect((await parse(file)).modifications.getAnnotations()).toMatchObject(expected);
+
+  // They also gave both calls the key of the first.
+  label.entry = label.entry.replace('-2-', '--1-');
+  expect((await parse(file)).modifications.getOverlays()).toMatchObject([{entry: {ts: 120}, label: 'at 120, at 320'}]);
 });
 
 test('a damaged item of a file costs that item alone', async () => {
