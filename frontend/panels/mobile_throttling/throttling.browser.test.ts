@@ -50,10 +50,12 @@ function choose(select: HTMLSelectElement, text: string): void {
 const chosen = (select: HTMLSelectElement) => select.selectedOptions[0].text;
 
 // The first test, because later ones already have a manager.
-it('stays offline after an action when a panel opens', () => {
+it('an action sets its conditions alone, whatever was stored, and they last when a panel opens', () => {
+  const setConditions = vi.spyOn(network, 'setNetworkConditions');
+  Settings.instance().createSetting('preferred-network-condition', Slow3GConditions);
   new ActionDelegate().handleAction(Context.instance(), 'network-conditions.network-offline');
   ThrottlingManager.instance();
-  expect(network.networkConditions()).toBe(OfflineConditions);
+  expect(setConditions.mock.calls).toEqual([[OfflineConditions]]);
 });
 
 it('keeps the network select and the conditions in step, and remembers them', () => {
