@@ -102,6 +102,18 @@ test('the sheets of one URL share a file, and edits flow both ways, down to an e
   expect(NetworkProject.framesForUISourceCode(await file('shop.css'))).toHaveLength(1);
 });
 
+test('a page does not load its imports again for a text that it has already', async () => {
+  const css = '@import "more.css"; p{color:red}';
+  const files = {'index.html': '<link rel="stylesheet" href="shop.css"><p>2</p>', 'shop.css': css, 'more.css': 'p{}'};
+  const {cssModel, headers, colorOf} = await open(files, 2);
+  const shop = await file('shop.css');
+  shop.addRevision(css);
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(cssModel.allStyleSheets()).toEqual(headers);
+  shop.addRevision(css.replace('red', 'blue'));
+  await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
+});
+
 test('locations and messages find a sheet that comes back', async () => {
   const messages = new PresentationSourceFrameMessageManager();
   const {headers, page, target, cssModel} = await open(
