@@ -191,16 +191,16 @@ test('editing an inline sheet edits its document, and moves the scripts and shee
 });
 
 test('edits of an inline sheet and of its document keep each other', async () => {
-  const html = '<style>p{color:red}</style><p>2</p>';
+  const html = '<style>i{}p{color:red}</style><p>2</p>';
   const {cssModel, headers, colorOf} = await open({'index.html': html}, 1);
   const document = await file('index.html');
   await document.requestContentData();
   const setColor = (before: string, after: string) =>
-    cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 2 + before.length), after, true);
+    cssModel.setStyleText(headers[0].id, new TextRange(0, 5, 0, 5 + before.length), after, true);
 
-  document.addRevision(`<!-- 茶 -->\n${html}`);
+  document.addRevision(`<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}')}`);
   await setColor('color:red', 'color:blue');
-  const saved = `<!-- 茶 -->\n${html.replace('red', 'blue')}`;
+  const saved = `<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}').replace('red', 'blue')}`;
   await vi.waitFor(() => expect(document.content()).toBe(saved));
 
   document.setWorkingCopy(`<!-- unsaved -->${saved}`);
@@ -208,10 +208,12 @@ test('edits of an inline sheet and of its document keep each other', async () =>
   await vi.waitFor(() => expect(document.workingCopy()).toBe(`<!-- unsaved -->${saved.replace('blue', 'lime')}`));
   expect(document.content()).toBe(saved);
 
-  document.addRevision(html);
-  await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(255, 0, 0)'));
-  await setColor('color:red', 'color:blue');
-  await vi.waitFor(() => expect(document.content()).toBe(html.replace('red', 'blue')));
+  for (const _ of [1, 2]) {
+    document.addRevision(html);
+    await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(255, 0, 0)'));
+    await setColor('color:red', 'color:blue');
+    await vi.waitFor(() => expect(document.content()).toBe(html.replace('red', 'blue')));
+  }
 });
 
 test('a reverted document takes along the sheet that was edited before the page was loaded', async () => {

@@ -16,10 +16,10 @@ interface Draft {
 const DRAFTS = 'page-file-drafts';
 
 /**
- * Hands the unsaved text of the inspected page's files on when that page or the inspector is loaded again. Unsaved style sheets already
- * act on the page, and a reload is how the user gets rid of them. The returned function tells when a file has got its
- * text, so that editors need not show another one before. For a new version of a script, it gives what was typed into
- * the old one.
+ * Hands the unsaved text of the inspected page's files on when that page or the inspector is loaded again. Unsaved style
+ * sheets already act on the page, and a reload is how the user gets rid of them. The returned function tells when a file
+ * has got its text, so that editors need not show another one before. For a new version of a script, it gives what was
+ * typed into the old one.
  */
 export function keepPageFileDrafts(
   workspace: WorkspaceImpl,
