@@ -146,20 +146,25 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
 
   #setEdited(header: CSSStyleSheetHeader, sheet: EditedSheet): void {
     if (!this.#editedSheets.size) {
-      this.uiSourceCode.addEventListener('WorkingCopyCommitted', ({data}) => void this.#updateSheets(data.content));
+      this.uiSourceCode.addEventListener('WorkingCopyCommitted', ({data}) => this.#updateSheets(data.content));
     }
     this.#editedSheets.set(header, sheet);
   }
 
   /** The document has got another text, as by a revert. Its edited sheets follow it, as linked ones do. */
-  async #updateSheets(markup: string): Promise<void> {
+  #updateSheets(markup: string): void {
     for (const [header, {text, isSameInDocument}] of this.#editedSheets) {
-      const cssModel = header.cssModel();
       const newText = textInPage(findStyleElement(markup, text, placeOf(header)));
-      const isKnown = isSameInDocument || newText === (await cssModel.originalStyleSheetText(header));
-      if (isKnown && newText !== undefined && newText !== text) {
-        await cssModel.setStyleSheetText(header.id, newText, true);
+      if (newText !== undefined && newText !== text) {
+        void this.#updateSheet(header, newText, isSameInDocument);
       }
+    }
+  }
+
+  async #updateSheet(header: CSSStyleSheetHeader, text: string, isKnown: boolean): Promise<void> {
+    const cssModel = header.cssModel();
+    if (isKnown || text === (await cssModel.originalStyleSheetText(header))) {
+      await cssModel.setStyleSheetText(header.id, text, true);
     }
   }
 
