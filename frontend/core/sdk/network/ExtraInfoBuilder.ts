@@ -1,3 +1,4 @@
+import {headerValue} from './headers.ts';
 import type {
   ExtraRequestInfo,
   ExtraResponseInfo,
@@ -33,9 +34,20 @@ export class ExtraInfoBuilder {
     }
   }
 
-  /** To be called before the next request is added. */
-  lastRequestHasNoExtraInfo(): void {
-    this.#requests.pop();
+  /**
+   * To be called if the browser says so, before the response is applied. `requestHeaders` are what the page wanted to send,
+   * `responseHeaders` those of the redirect.
+   */
+  lastRequestHasNoExtraInfo(requestHeaders: NameValue[], responseHeaders: NameValue[]): void {
+    const index = this.#requests.length - 1;
+    const responseInfo = this.#responseInfos[index];
+    if (responseInfo && redirectTarget(responseInfo.responseHeaders) === redirectTarget(responseHeaders)) {
+      return; // It has some after all, as when a service worker answers with what the browser has preloaded for it.
+    }
+    const request = this.#requests.pop();
+    if (responseInfo || this.#requestInfos[index]) {
+      request?.dropExtraInfo(requestHeaders); // It was early, and is about the next request.
+    }
   }
 
   addRequestExtraInfo(info: ExtraRequestInfo): void {
@@ -82,3 +94,5 @@ export class ExtraInfoBuilder {
     request?.setEarlyHintsHeaders(this.#earlyHintsHeaders);
   }
 }
+
+const redirectTarget = (headers: NameValue[]) => headerValue(headers, 'Location');

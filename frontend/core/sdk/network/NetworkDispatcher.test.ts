@@ -213,49 +213,56 @@ test('each hop of a redirect is a request, with the extra information that belon
   ]);
 });
 
-// S: the first request is sent; T and F: it is redirected, and the former hop has extra information or none; q and r: extra
-// information about a request and a response. Browsers were seen to report a chain in each of these orders.
-test.each(['SqrTFqrTFqr', 'STFTFqrqrqr', 'qrSTFqrTFqr', 'SqrTqFrTFqr'])(
-  'hops that the browser answers itself have no extra information of others: %s',
-  order => {
-    const statuses = [302, 301, 302, 301, 200];
-    const reported = [0, 2, 4];
-    const [sent, answered] = [[...reported], [...reported]];
-    let hop = -1;
-    for (const event of order) {
-      if (event === 'q') {
-        const headers = {hop: sent.shift()};
-        peer.emit('Network.requestWillBeSentExtraInfo', {requestId: 'r', associatedCookies: [], headers});
-      } else if (event === 'r') {
-        const index = answered.shift()!;
-        peer.emit('Network.responseReceivedExtraInfo', {
-          requestId: 'r',
-          blockedCookies: [],
-          headers: {hop: index},
-          resourceIPAddressSpace: 'Loopback',
-          statusCode: statuses[index],
-        });
-      } else {
-        const redirectResponse = {url: `https://h/${hop}`, status: statuses[hop], headers: {hop}, mimeType: ''};
-        const url = `https://h/${++hop}`;
-        peer.emit('Network.requestWillBeSent', {
-          requestId: 'r',
-          loaderId: 'r',
-          documentURL: url,
-          request: {url, method: 'GET', headers: {}},
-          timestamp: hop,
-          wallTime: hop,
-          type: 'Document',
-          redirectHasExtraInfo: event === 'T',
-          redirectResponse: event === 'S' ? undefined : redirectResponse,
-        });
-      }
+// S: the first request is sent; T and F: it is redirected, and the browser says that the former hop has extra information or
+// none; q and r: extra information about a request and a response. Browsers were seen to report chains in each of these
+// orders. In the last one, a service worker answers with what the browser has preloaded for it.
+test.each([
+  ['SqrTFqrTFqr', [0, 2, 4]],
+  ['STFTFqrqrqr', [0, 2, 4]],
+  ['qrSTFqrTFqr', [0, 2, 4]],
+  ['SqrTqFrTqrF', [0, 2, 4]],
+  ['SqrFFqrFqr', [0, 2, 3]],
+])('hops that the browser answers itself have no extra information of others: %s', (order, reported) => {
+  const statuses = [302, 301, 302, 301, 200];
+  const [sent, answered] = [[...reported], [...reported]];
+  let hop = -1;
+  for (const event of order) {
+    if (event === 'q') {
+      const headers = {hop: sent.shift()};
+      peer.emit('Network.requestWillBeSentExtraInfo', {requestId: 'r', associatedCookies: [], headers});
+    } else if (event === 'r') {
+      const index = answered.shift()!;
+      peer.emit('Network.responseReceivedExtraInfo', {
+        requestId: 'r',
+        blockedCookies: [],
+        headers: {location: `/${index + 1}`, hop: index},
+        resourceIPAddressSpace: 'Loopback',
+        statusCode: statuses[index],
+      });
+    } else {
+      const headers = {location: `/${hop + 1}`, hop};
+      const redirectResponse = {url: `https://h/${hop}`, status: statuses[hop], headers, mimeType: ''};
+      const url = `https://h/${++hop}`;
+      peer.emit('Network.requestWillBeSent', {
+        requestId: 'r',
+        loaderId: 'r',
+        documentURL: url,
+        request: {url, method: 'GET', headers: {}},
+        timestamp: hop,
+        wallTime: hop,
+        type: 'Document',
+        redirectHasExtraInfo: event === 'T',
+        redirectResponse: event === 'S' ? undefined : redirectResponse,
+      });
     }
-    expect(started.map(({statusCode}) => statusCode)).toEqual(statuses);
-    expect(started.map(request => request.responseHeaderValue('hop'))).toEqual(['0', '1', '2', '3', '4']);
-    expect(reported.map(index => started[index].requestHeaderValue('hop'))).toEqual(['0', '2', '4']);
-  },
-);
+  }
+  const hops = started.map((_, index) => index);
+  expect(started.map(({statusCode}) => statusCode)).toEqual(statuses.slice(0, hops.length));
+  expect(started.map(request => request.responseHeaderValue('hop'))).toEqual(hops.map(String));
+  expect(started.map(request => request.requestHeaderValue('hop'))).toEqual(
+    hops.map(index => (reported.includes(index) ? String(index) : undefined)),
+  );
+});
 
 test('a failed request has a reason, and blocking by the user has priority', () => {
   createSettings({'monitoring-xhr-enabled': true});

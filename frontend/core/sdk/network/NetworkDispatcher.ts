@@ -382,6 +382,13 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     let request: NetworkRequest;
     if (known && redirectResponse) {
       if (!known.signedExchangeInfo()) {
+        if (event.redirectHasExtraInfo === false) {
+          // The browser has redirected the request itself, as its cache says or to use HTTPS.
+          this.getExtraInfoBuilder(requestId).lastRequestHasNoExtraInfo(
+            this.headersMapToHeadersArray(reported.headers),
+            this.headersMapToHeadersArray(redirectResponse.headers),
+          );
+        }
         const {timestamp, frameId} = event;
         this.responseReceived({
           requestId,
@@ -392,10 +399,6 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
           hasExtraInfo: false,
           frameId,
         });
-        if (event.redirectHasExtraInfo === false) {
-          // The browser has redirected the request itself, as its cache says or to use HTTPS.
-          this.getExtraInfoBuilder(requestId).lastRequestHasNoExtraInfo();
-        }
       }
       request = this.#appendRedirect(requestId, time, url);
       this.#manager.dispatchEventToListeners('RequestRedirected', request);

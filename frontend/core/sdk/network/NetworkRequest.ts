@@ -676,6 +676,18 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
     return Boolean(this.#extraResponseInfo);
   }
 
+  /** For information that was about another request. To be called before the response is applied. */
+  dropExtraInfo(requestHeaders: NameValue[]): void {
+    this.#extraRequestInfo = null;
+    this.#extraResponseInfo = null;
+    this.#requestHeadersText = undefined;
+    this.setRequestHeaders(requestHeaders);
+    this.statusCode = 0;
+    this.statusText = '';
+    this.responseHeadersText = '';
+    this.originalResponseHeaders = [];
+  }
+
   #composeRequestHeadersText(): string {
     const {path, queryParams} = this.parsedURL;
     const headers = this.#requestHeaders.map(({name, value}) => `${name}: ${value}\r\n`);
