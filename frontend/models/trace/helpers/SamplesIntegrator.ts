@@ -145,13 +145,13 @@ export class SamplesIntegrator {
       return;
     }
     const time = sampleTimeToMicro(this.#profile.timestamps[index]);
-    const node = sampled === this.#profile.gcNode ? (this.#previousNode ?? sampled) : sampled;
-    this.#previousNode = node;
     this.#addDebugEvent(sampled, time);
     this.#closeEventsUntil(time);
     if (this.#isUnreadable(index)) {
       return;
     }
+    const node = sampled === this.#profile.gcNode ? (this.#previousNode ?? sampled) : sampled;
+    this.#previousNode = node;
 
     if (sampled === node) {
       this.#correctBeforeEngineWork(node, index);
@@ -166,13 +166,19 @@ export class SamplesIntegrator {
     }
   }
 
-  /** If the engine can't read the stack in the middle of a call, it reports a single sample of "(program)". */
+  /**
+   * If the engine can't read the stack in the middle of a call, it reports a sample of "(program)". A call that an event
+   * runs lasts until its end. Microtasks, and calls without events as in Node, may be followed by others of the same function.
+   */
   #isUnreadable(index: SampleIndex): boolean {
     const event = this.#openEvents.at(-1);
     const depth = this.#lockedDepths.at(-1) ?? 0;
     const call = this.#openCalls[depth];
-    if (this.#profile.nodeByIndex(index) !== this.#profile.programNode || this.#startedBySample || !event || !call) {
+    if (this.#profile.nodeByIndex(index) !== this.#profile.programNode || !event || !call) {
       return false;
+    }
+    if (!this.#startedBySample && event.name !== 'RunMicrotasks') {
+      return true;
     }
     const nodeInEvent = (other: SampleIndex): ProfileNode | null => {
       const time = sampleTimeToMicro(this.#profile.timestamps[other]);
