@@ -81,6 +81,37 @@ test('a trace names parents instead of children, and functions can be renamed', 
   expect(first.functionName).toBe('a');
 });
 
+test.each([
+  ['a single sample of "(program)"', [2, 2, 3, 2, 2], [[0, 5]]],
+  [
+    'several close together',
+    [2, 3, 2, 3, 2],
+    [
+      [0, 1],
+      [2, 1],
+      [4, 1],
+    ],
+  ],
+  ['one before another function', [2, 2, 3, 4, 4], [[0, 2]]],
+])(
+  '%s: in the middle of a call it is a stack that could not be read, else it ends the call',
+  (_, samples, expected) => {
+    const profile = new CPUProfileDataModel({
+      startTime: 0,
+      endTime: 5000,
+      nodes: [node(1, '(root)', {children: [2, 3, 4]}), node(2, 'a', {}), node(3, '(program)', {}), node(4, 'b', {})],
+      samples,
+      timeDeltas: [0, 1000, 1000, 1000, 1000],
+    });
+    const calls: unknown[] = [];
+    profile.forEachFrame(
+      () => {},
+      (_depth, {id}, _sampleIndex, time, total) => id === 2 && calls.push([time, total]),
+    );
+    expect(calls).toEqual(expected);
+  },
+);
+
 test('deeply nested calls are processed without a stack overflow', () => {
   const depth = 50_000;
   const deep = Array.from({length: depth}, (_, id) => node(id, 'f', id ? {parent: id - 1} : {}));

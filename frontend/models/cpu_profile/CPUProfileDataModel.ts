@@ -36,6 +36,12 @@ type CloseFrameCallback = (
   self: number,
 ) => void;
 
+/**
+ * Stacks that the engine can't read are rare. Samples of "(program)" that are closer together show time that it spends
+ * itself, as between many short calls.
+ */
+const SAMPLES_BETWEEN_UNREADABLE = 10;
+
 /** The sampled CPU profile of one thread. Its times are in milliseconds. */
 export class CPUProfileDataModel extends ProfileTreeModel {
   readonly profileStartTime: number;
@@ -135,6 +141,24 @@ export class CPUProfileDataModel extends ProfileTreeModel {
   }
 
   /**
+   * Whether the engine couldn't read the stack at this sample. It then reports "(program)" in the middle of a call, which
+   * goes on with the next sample.
+   */
+  isUnreadable(sampleIndex: number): boolean {
+    const {samples, programNode} = this;
+    if (samples[sampleIndex] !== programNode?.id) {
+      return false;
+    }
+    for (let distance = 1; distance <= SAMPLES_BETWEEN_UNREADABLE; distance++) {
+      if ([samples[sampleIndex - distance], samples[sampleIndex + distance]].includes(programNode.id)) {
+        return false;
+      }
+    }
+    const [before, after] = [sampleIndex - 1, sampleIndex + 1].map(index => outermostOf(this.nodeByIndex(index)));
+    return before !== null && before === after;
+  }
+
+  /**
    * Replays the profile. Calls `openFrame` when a function call begins, and `closeFrame` when it ends, with the sample
    * and time of its beginning, its total duration and its own duration. Garbage collection appears as a call from the
    * function that ran before it.
@@ -156,7 +180,7 @@ export class CPUProfileDataModel extends ProfileTreeModel {
     let previous: ProfileNode | null = null;
     for (const [sampleIndex, timestamp] of this.timestamps.entries()) {
       const node = this.nodeByIndex(sampleIndex);
-      if (!node || node === previous) {
+      if (!node || node === previous || this.isUnreadable(sampleIndex)) {
         continue;
       }
       previous = node;
@@ -173,6 +197,14 @@ export class CPUProfileDataModel extends ProfileTreeModel {
     }
     closeDownTo(0, this.profileEndTime);
   }
+}
+
+function outermostOf(node: ProfileNode | null): ProfileNode | null {
+  let outermost = node;
+  while (outermost?.depth) {
+    outermost = outermost.parent;
+  }
+  return outermost;
 }
 
 /** The call stack from the outermost function to the node. */

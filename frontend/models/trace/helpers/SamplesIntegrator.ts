@@ -26,12 +26,6 @@ export function sampleTimeToMicro(time: Milli): Micro {
 /** What the engine does between two steps of a script. No script runs inside. */
 const ENGINE_WORK = /^V8\.(?:Compile|Parse|StackGuard|HandleInterrupts|BytecodeBudget|.*(?:Maglev|Optimiz))/;
 
-/**
- * Unreadable stacks are rare. Samples of "(program)" that are closer together show time that the engine spends itself, as
- * between many short microtasks.
- */
-const SAMPLES_BETWEEN_UNREADABLE = 10;
-
 function sampleTraceIdOf({args}: Event): number | undefined {
   return args?.beginData ? args.beginData.sampleTraceId : (args?.sampleTraceId ?? args?.data?.sampleTraceId);
 }
@@ -145,13 +139,13 @@ export class SamplesIntegrator {
       return;
     }
     const time = sampleTimeToMicro(this.#profile.timestamps[index]);
-    const node = sampled === this.#profile.gcNode ? (this.#previousNode ?? sampled) : sampled;
-    this.#previousNode = node;
     this.#addDebugEvent(sampled, time);
     this.#closeEventsUntil(time);
     if (this.#isUnreadable(index)) {
       return;
     }
+    const node = sampled === this.#profile.gcNode ? (this.#previousNode ?? sampled) : sampled;
+    this.#previousNode = node;
 
     if (sampled === node) {
       this.#correctBeforeEngineWork(node, index);
@@ -166,29 +160,21 @@ export class SamplesIntegrator {
     }
   }
 
-  /** If the engine can't read the stack in the middle of a call, it reports a single sample of "(program)". */
+  /**
+   * Whether the engine couldn't read the stack in the middle of a call. A call that an event runs lasts until its end. Only
+   * microtasks, and calls without an event, may be followed by others of the same function.
+   */
   #isUnreadable(index: SampleIndex): boolean {
     const event = this.#openEvents.at(-1);
-    const depth = this.#lockedDepths.at(-1) ?? 0;
-    const call = this.#openCalls[depth];
-    if (this.#profile.nodeByIndex(index) !== this.#profile.programNode || this.#startedBySample || !event || !call) {
+    const isInCall = this.#openCalls.length > (this.#lockedDepths.at(-1) ?? 0);
+    if (this.#profile.nodeByIndex(index) !== this.#profile.programNode || !event || !isInCall) {
       return false;
     }
-    const nodeInEvent = (other: SampleIndex): ProfileNode | null => {
-      const time = sampleTimeToMicro(this.#profile.timestamps[other]);
-      return time >= event.ts && time < endOf(event) ? this.#profile.nodeByIndex(other) : null;
-    };
-    const next = nodeInEvent(index + 1);
-    const continued = next && this.#stackOf(next)[depth];
-    if (!continued || !SamplesIntegrator.framesAreEqual(continued.callFrame, call.callFrame)) {
-      return false;
+    if (!this.#startedBySample && event.name !== 'RunMicrotasks') {
+      return true;
     }
-    for (let distance = 1; distance <= SAMPLES_BETWEEN_UNREADABLE; distance++) {
-      if ([index - distance, index + distance].some(other => nodeInEvent(other) === this.#profile.programNode)) {
-        return false;
-      }
-    }
-    return true;
+    const next = sampleTimeToMicro(this.#profile.timestamps[index + 1]);
+    return next < endOf(event) && this.#profile.isUnreadable(index);
   }
 
   /**

@@ -160,7 +160,7 @@ describe('samples become calls', () => {
         [130, '(program)'],
         [160, 'c'],
       ],
-      'a 110-160, b 125-130, c 160-200',
+      'a 110-160, b 125-150, c 160-200',
     ],
     [
       'but not inside a layout',
@@ -192,14 +192,26 @@ describe('samples become calls', () => {
       'a 120-200, b 120-160',
     ],
     [
-      'which a single unreadable stack does not end',
+      'which unreadable stacks do not end',
       [script, complete('Layout', 125, 3)],
       [
         [110, 'a b'],
         [120, '(program)'],
-        [130, 'a c'],
+        [130, '(program)'],
+        [140, '(garbage collector)'],
+        [150, 'a c'],
       ],
-      'a 110-200, b 110-130, c 130-200',
+      'a 110-200, b 110-150, c 150-200',
+    ],
+    [
+      'nor does one in a microtask',
+      [complete('RunMicrotasks', 100, 100)],
+      [
+        [110, 'a'],
+        [120, '(program)'],
+        [130, 'a'],
+      ],
+      'a 110-200',
     ],
     [
       'but the time between microtasks does',

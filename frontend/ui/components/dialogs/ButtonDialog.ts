@@ -5,6 +5,7 @@ import {isScheduledRender, scheduleRender} from '../helpers/ScheduledRender.ts';
 import type {Dialog} from './Dialog.ts';
 import './Dialog.ts';
 import type {DialogHorizontalAlignment, DialogVerticalPosition} from './placeDialog.ts';
+import {unaskedDialogs} from './unaskedDialogs.ts';
 
 export interface ButtonDialogData {
   /** Opens the dialog after the next render; that resets it to false. */
@@ -94,6 +95,7 @@ export class ButtonDialog extends HTMLElement {
     if (data.openOnRender) {
       data.openOnRender = false;
       this.#setVisible(true);
+      unaskedDialogs.add(this.#dialog.value!);
     }
   }
 }

@@ -85,17 +85,6 @@ describe('a dialog', () => {
     expect([document.activeElement, events]).toEqual([anchor, []]);
   });
 
-  it('makes way for one of the older kind, such as the command menu, which then gets the keys', async () => {
-    const dialog = await show();
-    const menu = new GlassPaneDialog('Menu');
-    const input = menu.contentElement.createChild('input') as HTMLInputElement;
-    menu.setDefaultFocusedElement(input);
-    menu.show();
-    await userEvent.keyboard('text');
-    menu.hide();
-    expect([native(dialog).open, input.value, events]).toEqual([false, 'text', ['forceddialogclose']]);
-  });
-
   it('asked to close before it was shown does not show', async () => {
     const dialog = await show();
     await dialog.setDialogVisible(false);
@@ -202,6 +191,19 @@ it('a button opens and closes its dialog', async () => {
   await expect.poll(isOpen).toBe(true);
   await userEvent.click(document.body, {position: {x: 700, y: 600}, force: true});
   await expect.poll(isOpen).toBe(false);
+});
+
+it('one that opened by itself makes way for the command menu, one that the user has opened stays', async () => {
+  const asked = await show();
+  const element = new ButtonDialog();
+  element.data = {variant: 'icon', iconName: 'info', openOnRender: true};
+  inspector.append(element);
+  const unasked = () => native(element.shadowRoot!.querySelector('rorezuvu-dialog')!);
+  await expect.poll(() => unasked()?.open).toBe(true);
+  const menu = new GlassPaneDialog('Menu');
+  menu.show();
+  menu.hide();
+  expect([unasked().open, native(asked).open]).toEqual([false, true]);
 });
 
 it('the list of shortcuts opens when told, and stays closed when the user has closed it', async () => {

@@ -9,7 +9,6 @@ import {adoptStyles} from '../helpers/adoptStyles.ts';
 import {isScheduledRender, scheduleRender} from '../helpers/ScheduledRender.ts';
 import * as RenderCoordinator from '../render_coordinator/render_coordinator.ts';
 import styles from './dialog.css?inline';
-import {openDialogs} from './openDialogs.ts';
 import {
   type Box,
   DIALOG_PADDING_FROM_WINDOW,
@@ -18,6 +17,7 @@ import {
   placeDialog,
 } from './placeDialog.ts';
 import {addRenderedProperties} from './renderedProperties.ts';
+import {unaskedDialogs} from './unaskedDialogs.ts';
 
 const UIStrings = {close: 'Close'} as const;
 const str_ = i18n.registerUIStrings('ui/components/dialogs/Dialog', UIStrings);
@@ -141,10 +141,7 @@ export class Dialog extends HTMLElement {
     window.removeEventListener('resize', this.#onWindowChanged);
     this.#leaveWindow();
     this.#sizeObserver.disconnect();
-    this.#isShowPending = false;
-    if (this.#dialog?.open) {
-      this.#hide();
-    }
+    this.closeAtOnce();
   }
 
   #followWindow(): void {
@@ -183,7 +180,6 @@ export class Dialog extends HTMLElement {
       }
       this.#place();
       this.#getDialog().showModal();
-      openDialogs.add(this);
       this.#measure();
       document.body.addEventListener('keydown', this.#onKeyDown);
       return true;
@@ -202,12 +198,14 @@ export class Dialog extends HTMLElement {
   }
 
   closeAtOnce(): void {
-    this.#hide();
-    this.dispatchEvent(new ForcedDialogClose());
+    this.#isShowPending = false;
+    if (this.#dialog?.open) {
+      this.#hide();
+    }
   }
 
   #hide(): void {
-    openDialogs.delete(this);
+    unaskedDialogs.delete(this);
     this.#isClosing = false;
     this.#hitArea.width = 0;
     this.removeAttribute('open');
