@@ -98,8 +98,10 @@ export function keepPageFileDrafts(
 function storeDrafts(stored: Setting<Draft[]>, drafts: readonly Draft[]): void {
   const size = ({saved, text}: Draft) => saved.length + text.length;
   for (const draft of drafts.toSorted((a, b) => size(a) - size(b))) {
+    // A window that the browser has brought back as it was leaves the same draft again.
+    const others = stored.reread().filter(({id, text}) => id !== draft.id || text !== draft.text);
     let room = MAX_SIZE_OF_DRAFTS;
-    const newestFirst = [...stored.reread(), draft].reverse();
-    stored.set(newestFirst.filter(each => size(each) <= room && (room -= size(each)) >= 0).reverse());
+    const newestFirst = [draft, ...others.reverse()].filter(each => size(each) <= room && (room -= size(each)) >= 0);
+    stored.set(newestFirst.reverse());
   }
 }
