@@ -35,7 +35,9 @@ export function keepPageFileDrafts(
   const stored = Settings.instance().createListSetting<Draft>(DRAFTS, {id: 'string', saved: 'string', text: 'string'});
   const storedIds = new Set(stored.get().map(({id}) => id));
   const keep = (file: UISourceCode, drafts = unsaved) => {
-    if (file.project().type() === 'network' && file.isDirty() && !file.contentType().isStyleSheet()) {
+    // Snippets that have run are also files of the page, but `keepSnippetDrafts` knows what became of their text.
+    const isKept = !file.contentType().isStyleSheet() && !file.url().startsWith('snippet://');
+    if (file.project().type() === 'network' && file.isDirty() && isKept) {
       const id = file.canonicalScriptId();
       drafts.set(id, {id, saved: file.content(), text: file.workingCopy(), isOutdated: false});
     }
