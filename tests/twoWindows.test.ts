@@ -290,3 +290,40 @@ test('a shortcut that is changed in one window shows in the other', async () => 
   await row(second).getByText('F4').waitFor();
   expect(problems).toEqual([]);
 });
+
+test('unsaved text in a file of the page outlives its window and takes the place of no other text', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<script src="shop.js"></script>',
+    'shop.js': 'total = () => 3',
+  });
+  const {page: first, problems} = await workbench.open('rorezuvu_app', site);
+  const open = async () => {
+    const page = await openBeside(first);
+    await page.getByRole('tab', {name: 'Sources', exact: true}).click();
+    await page.getByRole('treeitem', {name: 'shop.js,'}).click();
+    return page;
+  };
+  const close = (page: Page) => Promise.all([page.waitForEvent('close'), page.close({runBeforeUnload: true})]);
+  const pages = [await open(), await open()];
+  for (const [index, page] of pages.entries()) {
+    await expect.poll(() => editor(page).textContent()).toBe('total = () => 3');
+    await type(page, ` + ${index}`);
+  }
+  await close(pages[0]);
+  await close(pages[1]);
+  const last = await open();
+  await expect.poll(() => editor(last).textContent()).toBe('total = () => 3 + 1');
+  const other = await open();
+  await expect.poll(() => editor(other).textContent()).toBe('total = () => 3 + 0');
+
+  await close(last);
+  site.setFile('shop.js', 'total = () => 4');
+  await site.evaluate('total = null; location.reload()');
+  await expect.poll(() => site.evaluate('total?.()').catch(() => 0)).toBe(4);
+  const next = await open();
+  await expect.poll(() => editor(next).textContent()).toBe('total = () => 4');
+  await editor(next).click();
+  await next.keyboard.press('Control+Z');
+  await expect.poll(() => editor(next).textContent()).toBe('total = () => 4 + 1');
+  expect(problems).toEqual([]);
+});
