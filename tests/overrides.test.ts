@@ -119,19 +119,24 @@ test("a response's body is overridden from the Network panel, also after a reloa
   expect(problems).toEqual([]);
 });
 
-test('a page in another charset keeps its characters when it is overridden', async () => {
+test('a page in another charset keeps its characters and those of its scripts when it is overridden', async () => {
   const site = await workbench.openSite({
-    'index.html': Buffer.from('<meta charset="gbk"><title>\xb2\xe8</title>', 'latin1'),
+    'index.html': Buffer.from('<meta charset="gbk"><title>\xb2\xe8</title><script src="a.js"></script>', 'latin1'),
+    'a.js': Buffer.from('tea = "\xb2\xe8"', 'latin1'),
   });
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
-  const shown = () => site.evaluate('[document.title, document.characterSet]').catch(() => null);
+  const shown = () =>
+    site.evaluate("[document.title, document.characterSet, tea, document.querySelector('i').title]").catch(() => null);
   await page.keyboard.press('Control+R');
   await page.getByText(/^Load: /).waitFor();
   await choose(page, '127.0.0.1', 'Override content');
   await page.getByRole('button', {name: 'Select folder'}).click();
-  await page.locator('.sources .cm-line', {hasText: '茶'}).waitFor();
+  await page.locator('.sources .cm-line', {hasText: '茶'}).click();
+  await page.keyboard.press('End');
+  await page.keyboard.insertText('<i title="新🍵">');
+  await page.keyboard.press('Control+S');
   await site.send('Page.reload');
-  await expect.poll(shown).toEqual(['茶', 'UTF-8']);
+  await expect.poll(shown).toEqual(['茶', 'GBK', '茶', '新🍵']);
   expect(problems).toEqual([]);
 });
 

@@ -208,7 +208,7 @@ test('a snippet is written, formatted and run in a Node process; saved and unsav
   expect(problems).toEqual([]);
 });
 
-test('the unsaved text of a script outlives a reload of the page, while that of a style sheet goes', async () => {
+test('the unsaved text of a script outlives a reload of the page and of the inspector, while that of a style sheet goes', async () => {
   const site = await workbench.openSite({
     'index.html': `<link rel="stylesheet" href="look.css">${'<script src="shop.js"></script>'.repeat(2)}`,
     'look.css': 'p { top: 0 }',
@@ -236,6 +236,19 @@ test('the unsaved text of a script outlives a reload of the page, while that of 
   await expect.poll(() => tabs(page)).toEqual(['look.css', 'shop.js']);
   await page.keyboard.press('Control+Y');
   await expect.poll(() => position(page)).toBe('Line 1, column 26');
+  for (const _ of [1, 2]) {
+    await page.reload();
+    await started(page);
+    await expect.poll(() => tabs(page)).toEqual(['look.css', 'shop.js*']);
+    await expect.poll(() => text(page)).toBe('total = 3; edited shop.js');
+  }
+  await editor(page).click();
+  await page.keyboard.press('Control+Z');
+  await expect.poll(() => text(page)).toBe('total = 3;');
+  await page.reload();
+  await started(page);
+  await expect.poll(() => text(page)).toBe('total = 3;');
+  await expect.poll(() => tabs(page)).toEqual(['look.css', 'shop.js']);
   expect(problems).toEqual([]);
 });
 

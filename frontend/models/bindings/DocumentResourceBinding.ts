@@ -1,25 +1,26 @@
+import {Mutex} from '#core/common/async/Mutex.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
-import {StyleSheetEdit} from '#core/sdk/css/StyleSheetEdit.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
-import {Text} from '#models/text_utils/Text.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
 import {CSSWorkspaceBinding} from './CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
 import {DelegatingContentProvider} from './DelegatingContentProvider.ts';
+import {editStyleElement, findStyleElement, type SheetPlace, textInPage} from './editStyleElement.ts';
 import {effectiveRange, type Inline, isScript, setEffectiveRange} from './inlineRanges.ts';
 import {NetworkProject} from './NetworkProject.ts';
 import {resourceMetadata} from './ResourceUtils.ts';
 
-interface PendingEdit {
-  header: CSSStyleSheetHeader;
-  /** A text replaces the whole sheet. */
-  edit: StyleSheetEdit | string;
+/** An inline sheet whose edits the document has taken over. */
+interface EditedSheet {
+  text: string;
+  /** False if the user had changed the document's text of the sheet before, which the page doesn't have. */
+  isSameInDocument: boolean;
 }
 
 /** The file for a URL that was loaded by frames of a target. It is also the file's content provider. */
@@ -32,8 +33,9 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
    * memory.
    */
   readonly #resources = new Map<string | null, Resource>();
-  readonly #pendingEdits: PendingEdit[] = [];
-  readonly #editedSheets = new WeakSet<CSSStyleSheetHeader>();
+  readonly #editedSheets = new Map<CSSStyleSheetHeader, EditedSheet>();
+  readonly #changedSheets = new Set<CSSStyleSheetHeader>();
+  readonly #mutex = new Mutex();
 
   constructor(target: Target, project: ContentProviderBasedProject, resource: Resource) {
     super();
@@ -87,44 +89,95 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   }
 
   /**
-   * An undo is announced without an edit, so the sheet has to be read again. Changes that the page makes to a sheet
-   * don't appear in the document unless the user has edited the sheet before.
+   * Edits the document like the sheet. Changes that the page makes to a sheet don't appear in the document unless the
+   * user has edited the sheet before.
    */
-  async styleSheetChanged(header: CSSStyleSheetHeader): Promise<void> {
-    const text = this.#editedSheets.has(header) ? await header.cssModel().getStyleSheetText(header.id) : null;
-    if (text !== null) {
-      await this.styleSheetEdited(header, text);
+  async styleSheetChanged(header: CSSStyleSheetHeader, isEdit: boolean): Promise<void> {
+    if (isEdit || this.#editedSheets.has(header)) {
+      this.#changedSheets.add(header);
+      await this.#mutex.run(async () => {
+        if (this.#changedSheets.delete(header)) {
+          await this.#takeOver(header);
+        }
+      });
     }
   }
 
-  /**
-   * Creates a revision of the file with the edit. Edits that arrive while the text is being read become part of the
-   * same revision.
-   */
-  async styleSheetEdited(header: CSSStyleSheetHeader, edit: StyleSheetEdit | string): Promise<void> {
-    this.#editedSheets.add(header);
-    if (this.#pendingEdits.push({header, edit}) > 1) {
-      return;
-    }
+  async #takeOver(header: CSSStyleSheetHeader): Promise<void> {
+    const cssModel = header.cssModel();
+    const before = this.#editedSheets.get(header)?.text ?? (await cssModel.originalStyleSheetText(header));
+    const after = await cssModel.getStyleSheetText(header.id);
     const content = await this.uiSourceCode.requestContentData();
-    const edits = this.#pendingEdits.splice(0);
-    if (ContentData.isError(content)) {
+    if (before === null || after === null || before === after || ContentData.isError(content)) {
       return;
     }
-    const inlines = this.#inlines();
-    const moved = new Set<Inline>();
-    let {text} = content;
-    for (const pendingEdit of edits) {
-      const result = applyEdit(text, inlines, pendingEdit);
-      text = result.text;
-      for (const inline of result.moved) {
-        moved.add(inline);
+    const file = this.uiSourceCode;
+    const text = file.workingCopy();
+    const edited = editStyleElement(text, placeOf(header), before, after);
+    if (edited === null) {
+      return;
+    }
+    const isSameInDocument = textInPage(findStyleElement(edited, after, placeOf(header))) === after;
+    this.#setEdited(header, {text: after, isSameInDocument});
+    if (edited !== text && file.isDirty()) {
+      file.setWorkingCopy(edited);
+    } else if (edited !== text) {
+      file.addRevision(edited);
+    }
+    await updateLocations(this.#moveInlines(header, after));
+  }
+
+  /**
+   * To be called before the document gets back its original text. Sheets that were edited before the page was loaded
+   * will follow it like those that were edited since.
+   */
+  async prepareRevert(original: string): Promise<void> {
+    const current = this.uiSourceCode.workingCopy();
+    for (const header of this.inlineStyleSheets().filter(header => !this.#editedSheets.has(header))) {
+      const text = await header.cssModel().getStyleSheetText(header.id);
+      const [oldText, newText] = [current, original].map(markup =>
+        textInPage(findStyleElement(markup, text ?? '', placeOf(header))),
+      );
+      if (text !== null && text === oldText && text !== newText) {
+        this.#setEdited(header, {text, isSameInDocument: true});
       }
     }
-    if (text !== content.text) {
-      this.uiSourceCode.addRevision(text);
+  }
+
+  #setEdited(header: CSSStyleSheetHeader, sheet: EditedSheet): void {
+    if (!this.#editedSheets.size) {
+      this.uiSourceCode.addEventListener('WorkingCopyCommitted', ({data}) => this.#updateSheets(data.content));
     }
-    await updateLocations([...moved]);
+    this.#editedSheets.set(header, sheet);
+  }
+
+  /** The document has got another text, as by a revert. Its edited sheets follow it, as linked ones do. */
+  #updateSheets(markup: string): void {
+    for (const [header, {text, isSameInDocument}] of this.#editedSheets) {
+      const newText = textInPage(findStyleElement(markup, text, placeOf(header)));
+      if (newText !== undefined && newText !== text) {
+        void this.#updateSheet(header, newText, isSameInDocument);
+      }
+    }
+  }
+
+  async #updateSheet(header: CSSStyleSheetHeader, text: string, isKnown: boolean): Promise<void> {
+    const cssModel = header.cssModel();
+    if (isKnown || text === (await cssModel.originalStyleSheetText(header))) {
+      await cssModel.setStyleSheetText(header.id, text, true);
+    }
+  }
+
+  /** Moves everything behind the sheet, which has got another text. */
+  #moveInlines(header: CSSStyleSheetHeader, text: string): Inline[] {
+    const oldRange = effectiveRange(header);
+    const newRange = TextRange.fromEdit(oldRange, text);
+    const moved = this.#inlines().filter(inline => inline !== header && effectiveRange(inline).follows(oldRange));
+    for (const inline of moved) {
+      setEffectiveRange(inline, effectiveRange(inline).rebaseAfterTextEdit(oldRange, newRange));
+    }
+    setEffectiveRange(header, newRange);
+    return moved;
   }
 
   dispose(): void {
@@ -143,29 +196,11 @@ function updateLocations(inlines: readonly Inline[]): Promise<unknown> {
   );
 }
 
-/** Applies an edit of an inline sheet to the text of its document, and moves everything after it. */
-function applyEdit(
-  text: string,
-  inlines: readonly Inline[],
-  {header, edit: change}: PendingEdit,
-): {text: string; moved: Inline[]} {
-  const own = effectiveRange(header);
-  // The page's parser replaces the document's line breaks with line feeds.
-  if (typeof change === 'string' && new Text(text).extract(own).replaceAll('\r\n', '\n') === change) {
-    return {text, moved: []};
-  }
-  const edit =
-    typeof change === 'string'
-      ? new StyleSheetEdit(header.id, own.relativeTo(own.startLine, own.startColumn), change, null)
-      : change;
-  const [oldRange, newRange] = [edit.oldRange, edit.newRange].map(range =>
-    range.relativeFrom(own.startLine, own.startColumn),
-  );
-  const moved = inlines.filter(inline => inline !== header && effectiveRange(inline).follows(oldRange));
-  for (const inline of moved) {
-    setEffectiveRange(inline, effectiveRange(inline).rebaseAfterTextEdit(oldRange, newRange));
-  }
-  const {endLine, endColumn} = own.collapseToEnd().rebaseAfterTextEdit(oldRange, newRange);
-  setEffectiveRange(header, new TextRange(own.startLine, own.startColumn, endLine, endColumn));
-  return {text: new Text(text).replaceRange(oldRange, edit.newText), moved};
+function placeOf(header: CSSStyleSheetHeader): SheetPlace {
+  const sheets = header
+    .cssModel()
+    .styleSheetHeaders()
+    .filter(({isInline, frameId}) => isInline && frameId === header.frameId)
+    .sort((a, b) => a.startLine - b.startLine || a.startColumn - b.startColumn);
+  return {index: sheets.indexOf(header), count: sheets.length};
 }

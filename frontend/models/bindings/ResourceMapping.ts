@@ -52,6 +52,11 @@ export class ResourceMapping implements SDKModelObserver<ResourceTreeModel> {
     return binding?.uiSourceCode === file ? binding : undefined;
   }
 
+  /** To be called before a file gets back its original text. The inline sheets of a document then follow it. */
+  async prepareRevert(file: UISourceCode, original: string): Promise<void> {
+    await this.#bindingOf(file)?.prepareRevert(original);
+  }
+
   uiSourceCodeForScript(script: Script): UISourceCode | null {
     return this.#fileOf(script.target(), script.sourceURL);
   }
@@ -119,8 +124,7 @@ class ResourceModelInfo {
           const header = cssModel.styleSheetHeaderForId(styleSheetId);
           // The text of a mutable sheet was set by a script and isn't in the document.
           if (header?.isInline && !header.isMutable) {
-            const binding = this.bindings.get(header.resourceURL());
-            void (edit ? binding?.styleSheetEdited(header, edit) : binding?.styleSheetChanged(header));
+            void this.bindings.get(header.resourceURL())?.styleSheetChanged(header, Boolean(edit));
           }
         }),
       );

@@ -29,6 +29,8 @@ export class StyleFile extends DelegatingContentProvider {
   #isWritingWorkingCopy = false;
   #isWritingHeaders = false;
   #isTerminated = false;
+  /** False while the sheets still have the text that the page has loaded. */
+  #isEdited = false;
 
   constructor(cssModel: CSSModel, project: ContentProviderBasedProject, header: CSSStyleSheetHeader) {
     super();
@@ -99,9 +101,13 @@ export class StyleFile extends DelegatingContentProvider {
       !from && file.isDirty()
         ? file.workingCopy()
         : ContentData.textOr(await (from ?? file).requestContentData(), null);
-    if (text === null || this.#isTerminated) {
+    // An override is committed with the text that the page has just loaded. Writing it again would make the page load its
+    // imports and announce the sheet anew, for which there would be a new file, and so on for ever.
+    const isLoaded = !from && !this.#isEdited && text === ContentData.textOr(await this.requestContentData(), null);
+    if (text === null || isLoaded || this.#isTerminated) {
       return;
     }
+    this.#isEdited = true;
     if (from && !(file.contentLoaded() && file.workingCopy() === text)) {
       this.#isWritingWorkingCopy = true;
       file.setWorkingCopy(text);

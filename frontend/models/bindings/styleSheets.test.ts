@@ -102,6 +102,18 @@ test('the sheets of one URL share a file, and edits flow both ways, down to an e
   expect(NetworkProject.framesForUISourceCode(await file('shop.css'))).toHaveLength(1);
 });
 
+test('a page does not load its imports again for a text that it has already', async () => {
+  const css = '@import "more.css"; p{color:red}';
+  const files = {'index.html': '<link rel="stylesheet" href="shop.css"><p>2</p>', 'shop.css': css, 'more.css': 'p{}'};
+  const {cssModel, headers, colorOf} = await open(files, 2);
+  const shop = await file('shop.css');
+  shop.addRevision(css);
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(cssModel.allStyleSheets()).toEqual(headers);
+  shop.addRevision(css.replace('red', 'blue'));
+  await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
+});
+
 test('locations and messages find a sheet that comes back', async () => {
   const messages = new PresentationSourceFrameMessageManager();
   const {headers, page, target, cssModel} = await open(
@@ -176,4 +188,52 @@ test('editing an inline sheet edits its document, and moves the scripts and shee
   await cssModel.setStyleText(first.id, new TextRange(0, 2, 0, 2), 'top:1px', true);
   await vi.waitFor(() => expect(document.workingCopy()).toBe(html.replace('a{}', 'a{top:1px}')));
   expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 0, 33)).toEqual([start]);
+});
+
+test('edits of an inline sheet and of its document keep each other', async () => {
+  const html = '<style>i{}p{color:red}</style><p>2</p>';
+  const {cssModel, headers, colorOf} = await open({'index.html': html}, 1);
+  const document = await file('index.html');
+  await document.requestContentData();
+  const setColor = (before: string, after: string) =>
+    cssModel.setStyleText(headers[0].id, new TextRange(0, 5, 0, 5 + before.length), after, true);
+
+  document.addRevision(`<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}')}`);
+  await setColor('color:red', 'color:blue');
+  const saved = `<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}').replace('red', 'blue')}`;
+  await vi.waitFor(() => expect(document.content()).toBe(saved));
+
+  document.setWorkingCopy(`<!-- unsaved -->${saved}`);
+  await setColor('color:blue', 'color:lime');
+  await vi.waitFor(() => expect(document.workingCopy()).toBe(`<!-- unsaved -->${saved.replace('blue', 'lime')}`));
+  expect(document.content()).toBe(saved);
+
+  for (const _ of [1, 2]) {
+    document.addRevision(html);
+    await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(255, 0, 0)'));
+    await setColor('color:red', 'color:blue');
+    await vi.waitFor(() => expect(document.content()).toBe(html.replace('red', 'blue')));
+  }
+});
+
+test('a reverted document takes along the sheet that was edited before the page was loaded', async () => {
+  const html = '<p>2</p><style>p{color:red}</style>';
+  const {colorOf} = await open({'index.html': html}, 1);
+  const document = await file('index.html');
+  await document.requestContentData();
+  const original = html.replace('red', 'blue');
+  await bindings.resourceMapping.prepareRevert(document, original);
+  document.addRevision(original);
+  await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
+});
+
+test('an edit of a sheet that a script has replaced leaves the document alone', async () => {
+  const html =
+    '<style>p{color:red}</style><p>2</p><script>document.styleSheets[0].ownerNode.textContent="b{}p{}"</script>';
+  const {cssModel, headers, colorOf} = await open({'index.html': html}, 1);
+  const document = await file('index.html');
+  await cssModel.setStyleText(headers[0].id, new TextRange(0, 5, 0, 5), 'color:blue', true);
+  await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
+  await new Promise(resolve => setTimeout(resolve, 100));
+  expect(document.workingCopy() || html).toBe(html);
 });

@@ -26,3 +26,24 @@ test('names the largest element without loading it, asks anew for a new mirror, 
   await dom.resumeModel();
   expect(await metrics.nodeOf(ref)).toBeNull();
 });
+
+test('of the shifts before the inspector opened, the worst cluster counts', async () => {
+  const {page} = await attachToPage({'index.html': '<div id="space"></div><h1>Title</h1>'});
+  // Shifts don't count soon after a user's gesture, as which the browser takes an `evaluate`.
+  const expression = `new Promise(resolve => {
+    const scores = [];
+    new PerformanceObserver(list => {
+      scores.push(...list.getEntries().map(({value}) => value));
+      if (scores.length === 2) {
+        resolve(scores);
+      }
+    }).observe({type: 'layout-shift'});
+    const push = height => (space.style.height = height);
+    setTimeout(push, 700, '400px');
+    setTimeout(push, 1900, '410px');
+  })`;
+  const {result} = await page.send('Runtime.evaluate', {expression, awaitPromise: true, returnByValue: true});
+  const metrics = LiveMetrics.instance({forceNew: true});
+  await vi.waitUntil(() => metrics.status().layoutShifts.length === 2);
+  expect(metrics.status().cls?.value).toBe(result.value[0]);
+});

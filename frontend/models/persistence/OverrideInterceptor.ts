@@ -1,6 +1,7 @@
 import {Throttler} from '#core/common/async/Throttler.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
+import {parseContentType} from '#core/platform/MimeType.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import type {NameValue} from '#core/sdk/network/NetworkRequest.ts';
 import type {InterceptedRequest} from '#core/sdk/network/RequestInterception.ts';
@@ -216,10 +217,12 @@ export class OverrideInterceptor {
       );
       const blob = await project.requestFileBlob(storedFile);
       if (blob) {
-        const ownHeaders = (await isSavedInAnotherCharset(intercepted, blob, type))
-          ? mergeHeaders(headers, [{name: 'content-type', value: `${type}; charset=utf-8`}])
-          : headers;
-        await intercepted.continueRequestWithContent(new Blob([blob], {type}), false, ownHeaders, true);
+        const text = await textInAnotherCharset(intercepted, blob, type);
+        const {encodeForPage} = text ? await import('./encodeForPage.ts') : {};
+        const encoded = text && encodeForPage?.(text, intercepted.resourceType, charsetOf(headers));
+        const ownHeaders =
+          text && !encoded ? mergeHeaders(headers, [{name: 'content-type', value: `${type}; charset=utf-8`}]) : headers;
+        await intercepted.continueRequestWithContent(new Blob([encoded || blob], {type}), false, ownHeaders, true);
       }
     } else if (headers.length && intercepted.isRedirect()) {
       await intercepted.continueRequestWithContent(new Blob([], {type}), true, headers, false);
@@ -259,22 +262,27 @@ function mayStream({resourceType, responseStatusCode, responseHeaders = []}: Int
   );
 }
 
-/** Texts are saved in UTF-8, whatever charset the server uses. */
-async function isSavedInAnotherCharset(intercepted: InterceptedRequest, blob: Blob, type: string): Promise<boolean> {
+/** Texts are saved in UTF-8, whatever charset the server uses. Null if that makes no difference. */
+async function textInAnotherCharset(intercepted: InterceptedRequest, blob: Blob, type: string): Promise<string | null> {
   const {charset} = intercepted.getMimeTypeAndCharset();
   // Without a charset, scripts read what they have requested as UTF-8. Everything else depends on the page.
   const isOther = charset
     ? !/^utf-?8$/i.test(charset)
     : /^(Document|Script|Stylesheet)$/.test(intercepted.resourceType);
   if (!isOther || !ResourceType.fromMimeType(type).isTextType()) {
-    return false;
+    return null;
   }
   try {
     const text = new TextDecoder('utf-8', {fatal: true}).decode(await blob.arrayBuffer());
-    return /[^\x00-\x7f]/.test(text);
+    return /[^\x00-\x7f]/.test(text) ? text : null;
   } catch {
-    return false; // The file comes from another editor.
+    return null; // The file comes from another editor.
   }
+}
+
+function charsetOf(headers: readonly NameValue[]): string | null {
+  const contentType = headers.find(({name}) => name.toLowerCase() === 'content-type');
+  return contentType ? parseContentType(contentType.value).charset : null;
 }
 
 function mimeTypeOf(intercepted: InterceptedRequest, storedFile: UISourceCode | null): string {

@@ -265,6 +265,20 @@ describe('the list', () => {
     await expect.poll(() => viewport.renderedItems.length).toBe(twoScreens);
   });
 
+  it('is not refreshed for each repetition of a message', async () => {
+    const shown = await showConsole();
+    shown.log('x');
+    shown.log('x');
+    await settled(shown, 1);
+    const refresh = vi.spyOn(shown.view.viewport, 'refresh');
+    for (let count = 3; count <= 12; count++) {
+      shown.log('x');
+      await Promise.resolve(); // As if each came in a task of its own.
+    }
+    expect(refresh).not.toHaveBeenCalled();
+    expect(shown.view.itemElement(0)!.element().querySelector('dt-small-bubble')!.textContent).toBe('12');
+  });
+
   it('moves no row in view once the user has scrolled, whatever comes above or below', async () => {
     const shown = await showConsole();
     fill(shown);
@@ -651,6 +665,16 @@ describe('the menu', () => {
     items.get('Hide messages from shop.js')!();
     await expectRows(shown).toEqual(['x']);
     expect(shown.view.filter.textFilterSetting.get()).toBe('-url:https://a.test/scripts/shop.js');
+  });
+
+  it('of a text value has the items for the value, too', async () => {
+    const shown = await showConsole();
+    shown.log('', {args: [{type: 'undefined'}, {type: 'string', value: 'tea'}]});
+    await settled(shown, 1);
+    const append = vi.spyOn(ContextMenu.prototype, 'appendApplicableItems');
+    const items = openOn(shown.view.itemElement(0)!.element().querySelector('.object-value-string')!);
+    expect(append.mock.lastCall).toMatchObject([{type: 'string', value: 'tea'}]);
+    expect([...items.keys()]).toContain('Copy console');
   });
 
   it('copies what is selected as it looks', async () => {

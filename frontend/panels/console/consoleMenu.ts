@@ -5,6 +5,7 @@ import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {clickedText} from './format/ParameterFormatter.ts';
 import {CurrentConsoleRow} from './forward/CurrentConsoleRow.ts';
 import {type ConsoleViewMessage, getMessageForElement} from './rows/ConsoleViewMessage.ts';
 
@@ -44,6 +45,10 @@ export async function showConsoleMenu(event: MouseEvent, handlers: ConsoleMenuHa
       menu.headerSection().appendAction(row.getExplainActionId(), undefined, true);
     }
     appendMessageItems(menu, row, handlers);
+  }
+  const text = clickedText(event);
+  if (text) {
+    menu.appendApplicableItems(text);
   }
 
   menu.defaultSection().appendAction('console.clear');

@@ -64,7 +64,7 @@ export class ThrottlingManager {
   #lastNetworkThrottlingConditions?: NetworkConditions;
   #isHardwareConcurrencyOverridden = false;
 
-  private constructor() {
+  private constructor(restores: boolean) {
     this.#cpuThrottlingManager.addEventListener('RateChanged', ({data}) => this.#onCPUThrottlingRateChanged(data));
     this.#preferredConditionsSetting = Settings.instance().createSetting(
       'preferred-network-condition',
@@ -77,14 +77,15 @@ export class ThrottlingManager {
       this.#lastNetworkThrottlingConditions = this.#preferredConditionsSetting.get();
       this.#preferredConditionsSetting.set(networkManager.networkConditions());
     });
-    if (this.isDirty()) {
+    if (restores && this.isDirty()) {
       networkManager.setNetworkConditions(this.#preferredConditionsSetting.get());
     }
   }
 
-  static instance({forceNew = false} = {}): ThrottlingManager {
+  /** The first call restores the stored conditions, unless the caller is about to set others. */
+  static instance({forceNew = false, restores = true} = {}): ThrottlingManager {
     if (!instance || forceNew) {
-      instance = new ThrottlingManager();
+      instance = new ThrottlingManager(restores);
     }
     return instance;
   }
@@ -323,6 +324,8 @@ export class ActionDelegate implements ActionDelegateInterface {
   handleAction(_context: Context, actionId: string): boolean {
     const conditions = CONDITIONS.get(actionId);
     if (conditions) {
+      // Stores the choice, which the next panel would otherwise replace by the stored conditions.
+      ThrottlingManager.instance({restores: false});
       MultitargetNetworkManager.instance().setNetworkConditions(conditions);
     }
     return Boolean(conditions);

@@ -49,6 +49,15 @@ function choose(select: HTMLSelectElement, text: string): void {
 }
 const chosen = (select: HTMLSelectElement) => select.selectedOptions[0].text;
 
+// The first test, because later ones already have a manager.
+it('an action sets its conditions alone, whatever was stored, and they last when a panel opens', () => {
+  const setConditions = vi.spyOn(network, 'setNetworkConditions');
+  Settings.instance().createSetting('preferred-network-condition', Slow3GConditions);
+  new ActionDelegate().handleAction(Context.instance(), 'network-conditions.network-offline');
+  ThrottlingManager.instance();
+  expect(setConditions.mock.calls).toEqual([[OfflineConditions]]);
+});
+
 it('keeps the network select and the conditions in step, and remembers them', () => {
   const select = document.createElement('select');
   const manager = ThrottlingManager.instance({forceNew: true});

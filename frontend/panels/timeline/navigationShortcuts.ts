@@ -5,6 +5,7 @@ import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type Shortcut, ShortcutDialog} from '#ui/components/dialogs/ShortcutDialog.ts';
 import {createRadioButton} from '#ui/legacy/controls/UIUtils.ts';
+import {isTyping} from '#ui/legacy/dom/typing.ts';
 import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
@@ -70,8 +71,13 @@ export function createNavigationShortcutsItem(): ToolbarItem {
     dialog.data = {shortcuts: shortcutsFor(style.get() === 'modern'), open};
   };
   style.addChangeListener(() => update());
-  update(!wasShown.get() && !isUnderTest() && localStorage.getItem('hide-shortcuts-dialog-for-test') !== 'true');
-  wasShown.set(true);
+  // The user may have opened the command menu while the trace was loading. Then the list waits for the next start.
+  if (isTyping(document)) {
+    update();
+  } else {
+    update(!wasShown.get() && !isUnderTest() && localStorage.getItem('hide-shortcuts-dialog-for-test') !== 'true');
+    wasShown.set(true);
+  }
   userMetrics.navigationSettingAtFirstTimelineLoad(style.get() === 'modern' ? 1 : 0);
   return new ToolbarItem(dialog);
 }

@@ -22,6 +22,12 @@ export interface EventTypes {
 const IMPORTANT = /\s*!\s*important(?:\s|\/\*.*?\*\/)*$/is;
 const STRING_OR_COMMENT = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^)"']*\)|(\/\*.*?\*\/)/gs;
 
+/** Functions whose text may become any part of a value, so that nobody can split the value before: `--own()` too. */
+const SUBSTITUTION = /(?<![\w-])(?:var|env|attr|if|inherit|--[^\s"'(),]+)\(/i;
+
+export const hasSubstitutions = (value: string): boolean =>
+  SUBSTITUTION.test(value) && SUBSTITUTION.test(value.replace(STRING_OR_COMMENT, ' '));
+
 const withSemicolon = (text: string) => (text.endsWith(';') ? text : `${text};`);
 
 /**
@@ -82,11 +88,13 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     this.text = payload.text;
     this.range = payload.range ? TextRange.fromObject(payload.range) : null;
 
-    // An empty list means that the engine knows no longhands, whatever the standards say.
     const ownValue = this.valueWithoutImportant();
     const longhandValue = CSSMetadata.isCSSWideKeyword(ownValue) ? ownValue : '';
+    // An empty list means that the engine knows no longhands, whatever the standards say. For parts that it can't read yet,
+    // it names the initial values.
+    const reported = payload.longhandProperties;
     const longhands =
-      payload.longhandProperties ??
+      (reported?.length && hasSubstitutions(value) ? reported.map(({name}) => ({name, value: ''})) : reported) ??
       cssMetadata()
         .getLonghands(name)
         ?.map(longhand => ({name: longhand, value: longhandValue})) ??

@@ -71,7 +71,7 @@ test('Set-Cookie headers are read line by line', () => {
     'example.com',
   ]);
   expect(first.getCookieLine()).toBe('a=b; Path=/; HttpOnly');
-  expect(first.size()).toBe(22);
+  expect([first.size(), second.size()]).toEqual([21, 22]);
   expect(second.secure()).toBe(true);
   expect(second.expiresDate(new Date(5))).toEqual(new Date(5));
   const [nameless] = CookieParser.parseSetCookie('word')!;

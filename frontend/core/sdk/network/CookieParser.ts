@@ -99,8 +99,9 @@ export class CookieParser {
 
   #flush(header: string, position: number): void {
     if (this.#cookie) {
-      this.#cookie.setSize(position - this.#start);
-      this.#cookie.setCookieLine(header.slice(this.#start, position).replace('\n', ''));
+      const line = header.slice(this.#start, position).replace('\n', '');
+      this.#cookie.setSize(line.length);
+      this.#cookie.setCookieLine(line);
       this.#cookies.push(this.#cookie);
       this.#cookie = null;
     }

@@ -12,24 +12,38 @@ import type {
  * the same id. Both arrive in the order of the chain, but either may be ahead.
  */
 export class ExtraInfoBuilder {
+  /** Only those that have extra information, or may still get it. */
   readonly #requests: NetworkRequest[] = [];
-  readonly #requestInfos: Array<ExtraRequestInfo | undefined> = [];
-  readonly #responseInfos: Array<ExtraResponseInfo | undefined> = [];
+  readonly #requestInfos: ExtraRequestInfo[] = [];
+  readonly #responseInfos: ExtraResponseInfo[] = [];
   #earlyHintsHeaders: NameValue[] = [];
   #webBundleInfo: WebBundleInfo | null = null;
   #webBundleInnerRequestInfo: WebBundleInnerRequestInfo | null = null;
   #finished = false;
 
   addRequest(request: NetworkRequest): void {
-    this.#handOver(this.#requests.push(request) - 1);
+    const index = this.#requests.push(request) - 1;
+    const requestInfo = this.#requestInfos[index];
+    if (requestInfo) {
+      request.addExtraRequestInfo(requestInfo);
+    }
+    const responseInfo = this.#responseInfos[index];
+    if (responseInfo) {
+      request.addExtraResponseInfo(responseInfo);
+    }
+  }
+
+  /** To be called before the next request is added. */
+  lastRequestHasNoExtraInfo(): void {
+    this.#requests.pop();
   }
 
   addRequestExtraInfo(info: ExtraRequestInfo): void {
-    this.#handOver(this.#requestInfos.push(info) - 1);
+    this.#requests[this.#requestInfos.push(info) - 1]?.addExtraRequestInfo(info);
   }
 
   addResponseExtraInfo(info: ExtraResponseInfo): void {
-    this.#handOver(this.#responseInfos.push(info) - 1);
+    this.#requests[this.#responseInfos.push(info) - 1]?.addExtraResponseInfo(info);
   }
 
   setEarlyHintsHeaders(headers: NameValue[]): void {
@@ -59,23 +73,6 @@ export class ExtraInfoBuilder {
   /** The last request of the chain; null while more may follow. */
   finalRequest(): NetworkRequest | null {
     return (this.#finished && this.#requests.at(-1)) || null;
-  }
-
-  #handOver(index: number): void {
-    const request = this.#requests[index];
-    if (!request) {
-      return;
-    }
-    const requestInfo = this.#requestInfos[index];
-    if (requestInfo) {
-      this.#requestInfos[index] = undefined;
-      request.addExtraRequestInfo(requestInfo);
-    }
-    const responseInfo = this.#responseInfos[index];
-    if (responseInfo) {
-      this.#responseInfos[index] = undefined;
-      request.addExtraResponseInfo(responseInfo);
-    }
   }
 
   #completeFinalRequest(): void {

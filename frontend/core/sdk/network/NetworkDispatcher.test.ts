@@ -213,6 +213,50 @@ test('each hop of a redirect is a request, with the extra information that belon
   ]);
 });
 
+// S: the first request is sent; T and F: it is redirected, and the former hop has extra information or none; q and r: extra
+// information about a request and a response. Browsers were seen to report a chain in each of these orders.
+test.each(['SqrTFqrTFqr', 'STFTFqrqrqr', 'qrSTFqrTFqr', 'SqrTqFrTFqr'])(
+  'hops that the browser answers itself have no extra information of others: %s',
+  order => {
+    const statuses = [302, 301, 302, 301, 200];
+    const reported = [0, 2, 4];
+    const [sent, answered] = [[...reported], [...reported]];
+    let hop = -1;
+    for (const event of order) {
+      if (event === 'q') {
+        const headers = {hop: sent.shift()};
+        peer.emit('Network.requestWillBeSentExtraInfo', {requestId: 'r', associatedCookies: [], headers});
+      } else if (event === 'r') {
+        const index = answered.shift()!;
+        peer.emit('Network.responseReceivedExtraInfo', {
+          requestId: 'r',
+          blockedCookies: [],
+          headers: {hop: index},
+          resourceIPAddressSpace: 'Loopback',
+          statusCode: statuses[index],
+        });
+      } else {
+        const redirectResponse = {url: `https://h/${hop}`, status: statuses[hop], headers: {hop}, mimeType: ''};
+        const url = `https://h/${++hop}`;
+        peer.emit('Network.requestWillBeSent', {
+          requestId: 'r',
+          loaderId: 'r',
+          documentURL: url,
+          request: {url, method: 'GET', headers: {}},
+          timestamp: hop,
+          wallTime: hop,
+          type: 'Document',
+          redirectHasExtraInfo: event === 'T',
+          redirectResponse: event === 'S' ? undefined : redirectResponse,
+        });
+      }
+    }
+    expect(started.map(({statusCode}) => statusCode)).toEqual(statuses);
+    expect(started.map(request => request.responseHeaderValue('hop'))).toEqual(['0', '1', '2', '3', '4']);
+    expect(reported.map(index => started[index].requestHeaderValue('hop'))).toEqual(['0', '2', '4']);
+  },
+);
+
 test('a failed request has a reason, and blocking by the user has priority', () => {
   createSettings({'monitoring-xhr-enabled': true});
   startRequest(peer, 'r', {url: 'https://h/x'});

@@ -392,6 +392,10 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
           hasExtraInfo: false,
           frameId,
         });
+        if (event.redirectHasExtraInfo === false) {
+          // The browser has redirected the request itself, as its cache says or to use HTTPS.
+          this.getExtraInfoBuilder(requestId).lastRequestHasNoExtraInfo();
+        }
       }
       request = this.#appendRedirect(requestId, time, url);
       this.#manager.dispatchEventToListeners('RequestRedirected', request);
@@ -494,7 +498,9 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     // An app whose connection was lost may have been taken for ended.
     request.failed = request.canceled = false;
     request.localizedFailDescription = null;
-    this.#finish(request, timeOf(event.timestamp), numberOf(event.encodedDataLength ?? announcedLength(request), -1));
+    // Node reports no length. If it has reported no data either, the length that the response announced counts.
+    const length = event.encodedDataLength ?? (request.transferSize ? -1 : request.announcedLength());
+    this.#finish(request, timeOf(event.timestamp), numberOf(length, -1));
     this.#manager.dispatchEventToListeners('LoadingFinished', request);
   }
 
@@ -832,15 +838,6 @@ function setMissingIssueTime(socket: NetworkRequest, time: number): void {
   if (socket.issueTime() === -1) {
     socket.setIssueTime(time, Date.now() / 1000);
   }
-}
-
-/** Node reports no lengths, but the response may have announced its own. -1 if it hasn't, or if some data was reported. */
-function announcedLength(request: NetworkRequest): number {
-  if (request.transferSize) {
-    return -1;
-  }
-  const hasBody = request.requestMethod !== 'HEAD' && ![204, 304].includes(request.statusCode);
-  return hasBody ? numberOf(request.responseHeaderValue('Content-Length'), -1) : 0;
 }
 
 /** Functions of Node and of `prepareNodeProcess` are on top of its stacks, and each of its requests has the same ones. */

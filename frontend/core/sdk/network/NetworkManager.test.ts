@@ -92,6 +92,28 @@ test('if there is no body, the reason is given', async () => {
   expect(await manager.requestForId('r')!.requestContentData()).toEqual({error: 'No data found'});
 });
 
+// Browsers report an empty response that the page doesn't read as canceled, like one that the page has aborted.
+test.each([
+  {method: 'DELETE', status: 204, canceled: true, expected: ''},
+  {method: 'HEAD', status: 200, headers: {'Content-Length': '9'}, canceled: true, expected: ''},
+  {method: 'GET', status: 200, headers: {'content-length': '0'}, canceled: true, expected: ''},
+  {method: 'GET', status: 200, headers: {'Content-Length': '9'}, canceled: true, expected: null},
+  {method: 'GET', status: 204, canceled: false, expected: null},
+  {method: 'HEAD', canceled: true, expected: null},
+])('a response that the browser no longer has is empty, or lost: %o', async answer => {
+  const {method, status, headers, canceled, expected} = answer;
+  const peer = new ProtocolPeer().on('Network.getResponseBody', () => {
+    throw new ProtocolFailure('No data found');
+  });
+  const {manager} = createNetworkManager({peer});
+  startRequest(peer, 'r', {method});
+  if (status) {
+    receiveResponse(peer, 'r', {status, headers, encodedDataLength: 125});
+  }
+  peer.emit('Network.loadingFailed', {requestId: 'r', timestamp: 102, type: 'Fetch', errorText: '', canceled});
+  expect(ContentData.textOr(await manager.requestForId('r')!.requestContentData(), null)).toBe(expected);
+});
+
 test('a body can be read while it comes in, and no piece is lost', async () => {
   const base64 = (text: string) => bytesToBase64(new TextEncoder().encode(text));
   const peer = new ProtocolPeer().on('Network.streamResourceContent', {bufferedData: base64('one')});

@@ -20,6 +20,7 @@ import {parseMultipartFormData, parseParameters} from './formParameters.ts';
 import {firstLine, headerValue, sortedHeaders} from './headers.ts';
 import {nameRequest, type RequestName} from './nameRequest.ts';
 import {RequestTimes} from './RequestTimes.ts';
+import {numberOf} from './reportedValues.ts';
 import * as Backend from './requestBackend.ts';
 import {ServerTiming} from './ServerTiming.ts';
 
@@ -576,6 +577,12 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
 
   responseHeaderValue(name: string): string | undefined {
     return headerValue(this.#responseHeaders, name);
+  }
+
+  /** In bytes, as transferred. -1 if the response has announced none. */
+  announcedLength(): number {
+    const hasBody = this.requestMethod !== 'HEAD' && ![204, 304].includes(this.statusCode);
+    return hasBody ? numberOf(this.responseHeaderValue('Content-Length'), -1) : 0;
   }
 
   /** The text of the Last-Modified header. */

@@ -135,6 +135,9 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   if (request.senderHasGone && (error || !response.body)) {
     return {error: i18nString(UIStrings.senderHasGone)};
   }
+  if (error && isUnreadAndEmpty(request)) {
+    return new ContentData('', false, request.mimeType, request.charset());
+  }
   if (error) {
     return {error: tellsBodyOnce(request) ? i18nString(UIStrings.noContentReported) : error};
   }
@@ -150,6 +153,11 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   const isMisread = !response.base64Encoded && isReadByScript(request) && body.length === request.resourceSize;
   const text = isMisread ? readAsUtf8(body) : body;
   return new ContentData(text, response.base64Encoded, request.mimeType, request.charset());
+}
+
+/** Browsers keep nothing of an empty response that the page doesn't read, and report it as canceled. */
+function isUnreadAndEmpty(request: NetworkRequest): boolean {
+  return request.canceled && request.statusCode > 0 && !request.resourceSize && request.announcedLength() === 0;
 }
 
 /** Null if the backend isn't Node after all, but an app that reports to the workbench. */

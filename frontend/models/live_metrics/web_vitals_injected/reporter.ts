@@ -38,6 +38,17 @@ function observe<Entry extends PerformanceEntry>(
   return observer;
 }
 
+/** Of the layout shifts that the library gets at once, as when it starts late, it only counts the last cluster. */
+function withSingleShifts(callback: PerformanceObserverCallback): PerformanceObserverCallback {
+  return (list, observer) => {
+    const entries = list.getEntries();
+    const areShifts = entries.every(({entryType}) => entryType === 'layout-shift');
+    for (const part of areShifts ? entries.map(entry => [entry]) : [entries]) {
+      callback({getEntries: () => part} as PerformanceObserverEntryList, observer);
+    }
+  };
+}
+
 /** The library can't be stopped, so what it listens to and observes is noted here. */
 function installKillSwitch(): void {
   for (const target of [window, document] as EventTarget[]) {
@@ -49,7 +60,7 @@ function installKillSwitch(): void {
   const Native = PerformanceObserver;
   window.PerformanceObserver = class extends Native {
     constructor(callback: PerformanceObserverCallback) {
-      super(callback);
+      super(withSingleShifts(callback));
       cleanUps.push(() => this.disconnect());
     }
   };

@@ -15,6 +15,7 @@ import {
 } from '#models/trace/types/Events.ts';
 import type {Micro, TraceWindowMicro} from '#models/trace/types/Timing.ts';
 import {appendTo, byName, forNames} from './Handler.ts';
+import {framesAtStart} from './helpers.ts';
 
 export interface MetaData {
   traceBounds: TraceWindowMicro;
@@ -117,10 +118,11 @@ function isMainFrame(frame: TraceFrame): boolean {
   return frame.isOutermostMainFrame && frame.isInPrimaryMainFrame !== false;
 }
 
-function onTracingStarted({ts, args}: TracingStartedInBrowser): void {
+function onTracingStarted(event: TracingStartedInBrowser): void {
+  const {ts} = event;
   meta.traceIsGeneric = false;
   tracingStartTime = ts;
-  for (const frame of args.data.frames ?? []) {
+  for (const frame of framesAtStart(event)) {
     recordFrameOfBrowser(frame, ts);
     if (isMainFrame(frame)) {
       meta.mainFrameId = frame.frame;

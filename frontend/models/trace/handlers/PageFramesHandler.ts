@@ -1,5 +1,6 @@
 import type {TraceFrame} from '#models/trace/types/Events.ts';
 import {byName} from './Handler.ts';
+import {framesAtStart} from './helpers.ts';
 
 export interface PageFramesData {
   /** By id, with the URL that each showed last. */
@@ -19,7 +20,7 @@ function update(frame: TraceFrame): void {
 }
 
 export const {eventNames, handleEvent} = byName({
-  TracingStartedInBrowser: ({args}) => args.data.frames?.forEach(update),
+  TracingStartedInBrowser: event => framesAtStart(event).forEach(update),
   FrameCommittedInBrowser: ({args}) => update(args.data),
   CommitLoad({args, pid}) {
     const {frame, url, name, parent} = args.data;

@@ -70,6 +70,22 @@ describe('the trace as a whole', () => {
     ]);
   });
 
+  test('is that of the page, not of those that the browser keeps for "Back", until the user goes there', async () => {
+    const earlier = 'https://earlier.example/';
+    const frameOf = (url: string, processId: number) => {
+      return {frame: MAIN_FRAME, name: '', isOutermostMainFrame: true, isInPrimaryMainFrame: true, url, processId};
+    };
+    const frames = [frameOf(PAGE_URL, PID), frameOf(earlier, 20)];
+    const start = instant('TracingStartedInBrowser', 1, {data: {frames}}, {pid: 1});
+    const {Meta, PageFrames} = await parseTrace([start, complete('RunTask', 5, 10)]);
+    expect([Meta.mainFrameURL, PageFrames.frames.get(MAIN_FRAME)?.url]).toEqual([PAGE_URL, PAGE_URL]);
+    expect([...Meta.topLevelRendererIds]).toEqual([PID]);
+
+    const returned = await parseTrace([start, instant('FrameCommittedInBrowser', 10, {data: frames[1]})]);
+    expect(returned.PageFrames.frames.get(MAIN_FRAME)?.url).toBe(earlier);
+    expect([...returned.Meta.rendererProcessesByFrame.get(MAIN_FRAME)!.keys()]).toEqual([PID, 20]);
+  });
+
   test('of any other program keeps all its threads, with begins and ends joined for each', async () => {
     const edge = (ph: string, name: string, ts: number, tid: number, args = {}) =>
       ({name, ph, ts, pid: 1, tid, args}) as Event;

@@ -8,9 +8,21 @@ import {
   isParseHTML,
   isProfileCall,
   isSyntheticNetworkRequest,
+  type TraceFrame,
+  type TracingStartedInBrowser,
 } from '#models/trace/types/Events.ts';
 import {appendTo} from './Handler.ts';
 import type {ImagePaintingData} from './ImagePaintingHandler.ts';
+
+/**
+ * The frames that existed when the recording started. The browser also lists the tab's earlier pages, which it keeps for
+ * "Back". They come after the page, and their main frames have the same id.
+ */
+export function framesAtStart({args}: TracingStartedInBrowser): TraceFrame[] {
+  const frames = args.data.frames ?? [];
+  const ids = frames.map(({frame}) => frame);
+  return frames.filter(({frame}, index) => ids.indexOf(frame) === index);
+}
 
 /** The URL that an event is about, before any source map. Images are found only with the parsed trace. */
 export function getNonResolvedURL(event: Event, parsedTrace?: {ImagePainting: ImagePaintingData}): string | null {

@@ -26,6 +26,12 @@ export function sampleTimeToMicro(time: Milli): Micro {
 /** What the engine does between two steps of a script. No script runs inside. */
 const ENGINE_WORK = /^V8\.(?:Compile|Parse|StackGuard|HandleInterrupts|BytecodeBudget|.*(?:Maglev|Optimiz))/;
 
+/**
+ * Unreadable stacks are rare. Samples of "(program)" that are closer together show time that the engine spends itself, as
+ * between many short microtasks.
+ */
+const SAMPLES_BETWEEN_UNREADABLE = 10;
+
 function sampleTraceIdOf({args}: Event): number | undefined {
   return args?.beginData ? args.beginData.sampleTraceId : (args?.sampleTraceId ?? args?.data?.sampleTraceId);
 }
@@ -54,6 +60,8 @@ export class SamplesIntegrator {
   /** The last node that wasn't the garbage collector, whose samples say nothing about the stack. */
   #previousNode: ProfileNode | null = null;
   #lastCut: Micro = 0;
+  /** How many calls of a node began with an event and not with a sample. */
+  readonly #callsWithoutSample = new Map<number, number>();
   /** The engine's work before which the stack has last been corrected. */
   #correctedWork: Event | null = null;
   /** Reused for every sample. */
@@ -118,7 +126,7 @@ export class SamplesIntegrator {
     const node = nodeId === undefined ? null : this.#profile.nodeById(nodeId);
     if (node) {
       this.#addDebugEvent(node, event.ts, traceId);
-      this.#updateStack(node, -1, event.ts);
+      this.#updateStack(node, null, event.ts);
     }
     this.#lockedDepths.push(this.#openCalls.length);
     this.#openEvents.push(event);
@@ -141,6 +149,9 @@ export class SamplesIntegrator {
     this.#previousNode = node;
     this.#addDebugEvent(sampled, time);
     this.#closeEventsUntil(time);
+    if (this.#isUnreadable(index)) {
+      return;
+    }
 
     if (sampled === node) {
       this.#correctBeforeEngineWork(node, index);
@@ -153,6 +164,31 @@ export class SamplesIntegrator {
       this.#updateStack(node, index, time);
       this.#lockedDepths.push(0);
     }
+  }
+
+  /** If the engine can't read the stack in the middle of a call, it reports a single sample of "(program)". */
+  #isUnreadable(index: SampleIndex): boolean {
+    const event = this.#openEvents.at(-1);
+    const depth = this.#lockedDepths.at(-1) ?? 0;
+    const call = this.#openCalls[depth];
+    if (this.#profile.nodeByIndex(index) !== this.#profile.programNode || this.#startedBySample || !event || !call) {
+      return false;
+    }
+    const nodeInEvent = (other: SampleIndex): ProfileNode | null => {
+      const time = sampleTimeToMicro(this.#profile.timestamps[other]);
+      return time >= event.ts && time < endOf(event) ? this.#profile.nodeByIndex(other) : null;
+    };
+    const next = nodeInEvent(index + 1);
+    const continued = next && this.#stackOf(next)[depth];
+    if (!continued || !SamplesIntegrator.framesAreEqual(continued.callFrame, call.callFrame)) {
+      return false;
+    }
+    for (let distance = 1; distance <= SAMPLES_BETWEEN_UNREADABLE; distance++) {
+      if ([index - distance, index + distance].some(other => nodeInEvent(other) === this.#profile.programNode)) {
+        return false;
+      }
+    }
+    return true;
   }
 
   /**
@@ -193,7 +229,8 @@ export class SamplesIntegrator {
     return stack;
   }
 
-  #updateStack(node: ProfileNode, sampleIndex: SampleIndex, time: Micro): void {
+  /** The calls that it opens are known by the sample or, if an event tells of them, by a negative number. */
+  #updateStack(node: ProfileNode, sampleIndex: SampleIndex | null, time: Micro): void {
     const stack = this.#stackOf(node);
     const open = this.#openCalls;
     const comparable = Math.min(stack.length, open.length);
@@ -203,10 +240,16 @@ export class SamplesIntegrator {
     }
     this.#cutStack(depth, time);
     for (; depth < stack.length; depth++) {
-      const call = this.#makeCall(stack[depth], sampleIndex, time);
+      const call = this.#makeCall(stack[depth], sampleIndex ?? this.#indexWithoutSample(stack[depth]), time);
       open.push(call);
       this.#calls.push(call);
     }
+  }
+
+  #indexWithoutSample({id}: ProfileNode): SampleIndex {
+    const count = (this.#callsWithoutSample.get(id) ?? 0) + 1;
+    this.#callsWithoutSample.set(id, count);
+    return -count;
   }
 
   /** Ends the calls above the depth. */

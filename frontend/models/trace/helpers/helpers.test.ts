@@ -192,6 +192,38 @@ describe('samples become calls', () => {
       'a 120-200, b 120-160',
     ],
     [
+      'which a single unreadable stack does not end',
+      [script, complete('Layout', 125, 3)],
+      [
+        [110, 'a b'],
+        [120, '(program)'],
+        [130, 'a c'],
+      ],
+      'a 110-200, b 110-130, c 130-200',
+    ],
+    [
+      'but the time between microtasks does',
+      [complete('RunMicrotasks', 100, 100)],
+      [
+        [110, 'a'],
+        [120, '(program)'],
+        [130, 'a'],
+        [140, '(program)'],
+        [150, 'a'],
+      ],
+      'a 110-120, a 130-140, a 150-200',
+    ],
+    [
+      'and so does the time between two events',
+      [complete('FunctionCall', 100, 40), complete('FunctionCall', 160, 40)],
+      [
+        [110, 'a'],
+        [150, '(program)'],
+        [170, 'a'],
+      ],
+      'a 110-140, a 170-200',
+    ],
+    [
       'in the order of time',
       [script],
       [

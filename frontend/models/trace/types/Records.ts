@@ -484,7 +484,7 @@ export type SyntheticProfileCall = Named<'ProfileCall'> & {
   dur: Micro;
   nodeId: number;
   callFrame: CallFrame;
-  /** -1 for a call that is known from an event's `sampleTraceId`. */
+  /** Negative for a call that is known from an event's `sampleTraceId`. */
   sampleIndex: SampleIndex;
   profileId: ProfileID;
 };

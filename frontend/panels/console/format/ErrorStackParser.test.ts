@@ -63,6 +63,7 @@ it.each([
   ['f (eval at g (https://a.test/g.js:5:6), <anonymous>:1:1)', 'https://a.test/g.js'],
   ['f (eval at g (eval at h (https://a.test/h.js:5:6), <anonymous>:1:1), <anonymous>:1:1)', 'https://a.test/h.js'],
   ['O.f [as g] (node:internal/main:1:2)', 'node:internal/main'],
+  ['https://a.test/x.wasm:wasm-function[71]:0x1e', 'https://a.test/x.wasm'],
 ])('reads the place of "at %s"', (frame, url) => {
   expect(parse('Error', `    at ${frame}`)?.[1].link?.url).toBe(url);
 });

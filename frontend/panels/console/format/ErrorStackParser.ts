@@ -76,7 +76,7 @@ export function parseSourcePositionsFromErrorStack(
           continue;
         }
         const link = {
-          url: resolveURL(target, url),
+          url: resolveURL(target, ParsedURL.removeWasmFunctionInfoFromURL(url)),
           prefix: line.slice(0, from),
           suffix: line.slice(to),
           enclosedInBraces,

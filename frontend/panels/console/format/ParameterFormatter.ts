@@ -37,6 +37,13 @@ const MAX_GETTER_TEXT_LENGTH = 100;
 const previewFormatter = new RemoteObjectPreviewFormatter();
 const previewTextFormatter = new RemoteObjectPreviewFormatter(TextElement.create);
 
+const clickedTexts = new WeakMap<Event, RemoteObject>();
+
+/** The text value for which a context menu was asked. Its items join those of the Console. */
+export function clickedText(event: Event): RemoteObject | undefined {
+  return clickedTexts.get(event);
+}
+
 /** Formats the values of a console call by their types. */
 export class ParameterFormatter {
   readonly #row: RowContext;
@@ -120,6 +127,7 @@ export class ParameterFormatter {
   formatParameterAsString(object: RemoteObject): HTMLElement {
     const element = this.#row.createSpan();
     element.append(linkifyStringAsFragment(formatAsJSLiteral(object.description ?? ''), this.#row));
+    element.addEventListener('contextmenu', event => clickedTexts.set(event, object));
     return element;
   }
 

@@ -493,10 +493,14 @@ export class ConsoleViewMessage {
       this.repeatCountElement.className = 'console-message-repeat-count';
       this.repeatCountElement.type = this.shouldRenderAsWarning() ? 'warning' : bubbleTypeOf(level);
       contentElement.classList.add('repeated-message');
+      this.repeatCountElement.append('');
       setExportedText(this.repeatCountElement, () => '');
     }
-    contentElement.before(this.repeatCountElement);
-    this.repeatCountElement.textContent = String(this.#repeatCount);
+    // The list refreshes whenever a row gets new nodes, which for thousands of repetitions takes seconds.
+    if (this.repeatCountElement.nextSibling !== contentElement) {
+      contentElement.before(this.repeatCountElement);
+    }
+    (this.repeatCountElement.lastChild as Text).data = String(this.#repeatCount);
     const label = level === 'warning' ? UIStrings.warningS : level === 'error' ? UIStrings.errorS : UIStrings.repeatS;
     ARIAUtils.setLabel(this.repeatCountElement, i18nString(label, {n: this.#repeatCount}));
   }

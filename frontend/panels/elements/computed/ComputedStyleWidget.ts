@@ -6,7 +6,7 @@ import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import * as StringUtilities from '#core/platform/StringUtilities.ts';
 import {createPlainTextSearchRegex, escapeForRegExp} from '#core/platform/StringUtilities.ts';
-import type {CSSMatchedStyles} from '#core/sdk/css/CSSMatchedStyles.ts';
+import type {ComputedStyles, CSSMatchedStyles} from '#core/sdk/css/CSSMatchedStyles.ts';
 import {cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
 import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
 import {matchDeclaration} from '#core/sdk/css/CSSPropertyParser.ts';
@@ -21,7 +21,14 @@ import type {CSSRule} from '#core/sdk/css/CSSRule.ts';
 import type {ComputedStyleModel} from '#panels/elements/ComputedStyleModel.ts';
 import {ElementsSidebarPane} from '#panels/elements/ElementsSidebarPane.ts';
 import {ImagePreviewPopover} from '#panels/elements/ImagePreviewPopover.ts';
-import {createRuleOriginNode, revealCSSLocation, ruleLocation, styleTitle} from '#panels/elements/styles/ruleOrigin.ts';
+import {longhandsOf} from '#panels/elements/styles/longhandsOf.ts';
+import {
+  createRuleOriginNode,
+  revealCSSLocation,
+  ruleLocation,
+  selectorAround,
+  styleTitle,
+} from '#panels/elements/styles/ruleOrigin.ts';
 import {Renderer, rendererBase, span} from '#panels/elements/values/Renderer.ts';
 import {StringRenderer, URLRenderer} from '#panels/elements/values/textRenderers.ts';
 import valueStyles from '#panels/elements/values/values.css?inline';
@@ -102,6 +109,7 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
     this.node(),
   );
   #matchedStyles: CSSMatchedStyles | null = null;
+  #computedStyles: ComputedStyles = null;
   #properties: ComputedProperty[] = [];
   #filterRegex: RegExp | null = null;
   /** The categories that were opened by the program. Those that the user closes stay closed until the next filter. */
@@ -209,6 +217,7 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
     this.#imagePreview.hide();
     this.#linkifier.reset();
     this.#matchedStyles = matchedStyles ?? null;
+    this.#computedStyles = computed?.computedStyle ?? null;
     this.#properties = computed && matchedStyles ? this.#listProperties(computed.computedStyle, matchedStyles) : [];
     this.filterComputedStyles(this.#filterRegex);
   }
@@ -269,8 +278,8 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
           @contextmenu=${(event: Event) => active && showContextMenu(event, active)}
           >${nameElement}${this.#renderValue(property, 'value', null)}</rorezuvu-computed-style-property>`;
       });
-      const children = async (): Promise<Row[]> =>
-        traces.map((trace, index) => this.#traceRow(trace, `${id}:${index}`));
+      const children = (): Promise<Row[]> =>
+        Promise.all(traces.map((trace, index) => this.#traceRow(trace, `${id}:${index}`)));
       rows.set(category, {
         id,
         treeNodeData: draw,
@@ -281,11 +290,17 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
     return rows.get(category)!;
   }
 
-  #traceRow(declaration: CSSProperty, id: string): Row {
-    const {ownerStyle} = declaration;
+  async #traceRow(declaration: CSSProperty, id: string): Promise<Row> {
+    const {name, ownerStyle} = declaration;
+    const shorthand = declaration.value
+      ? undefined
+      : ownerStyle.allProperties().find(property => property.getLonghandProperties().includes(declaration));
+    const parts =
+      shorthand && this.#matchedStyles ? await longhandsOf(shorthand, this.#matchedStyles, this.#computedStyles) : [];
+    const valued = parts.find(part => part.name === name) ?? declaration;
     const rule = ownerStyle.parentRule;
     const data = {
-      selector: styleTitle(ownerStyle) || 'element.style',
+      selector: styleTitle(ownerStyle) || selectorAround(ownerStyle) || 'element.style',
       active: this.#matchedStyles?.propertyState(declaration) !== 'Overloaded',
       ruleOriginNode: createRuleOriginNode(this.#linkifier, rule),
       onNavigateToSource: (event: Event) => {
@@ -294,7 +309,7 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
       },
     };
     const template = html`<rorezuvu-computed-style-trace .data=${data} @contextmenu=${(event: Event) => showContextMenu(event, declaration)}
-      >${this.#renderValue(declaration, 'trace-value', rule)}</rorezuvu-computed-style-trace>`;
+      >${this.#renderValue(valued, 'trace-value', rule)}</rorezuvu-computed-style-trace>`;
     return {id, treeNodeData: () => template};
   }
 }

@@ -3,7 +3,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import type {CSSMatchedStyles} from '#core/sdk/css/CSSMatchedStyles.ts';
 import {cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
-import {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
+import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
 import {CSSHintDetailsView} from '#panels/elements/components/CSSHintDetailsView.ts';
@@ -22,6 +22,7 @@ import {clipboardOnly, editorIndent, ignoreErrorsForProperty} from './cssText.ts
 import {DeclarationEditor} from './DeclarationEditor.ts';
 import {DeclarationWriter} from './DeclarationWriter.ts';
 import {attachLazyTooltip, type TooltipContent} from './lazyTooltip.ts';
+import {longhandsOf} from './longhandsOf.ts';
 import {revealSource} from './ruleOrigin.ts';
 import type {StylePropertiesSection} from './StylePropertiesSection.ts';
 import type {StylesSidebarPane} from './StylesSidebarPane.ts';
@@ -393,19 +394,7 @@ export class StylePropertyTreeElement extends TreeElement {
   // Longhands
 
   override async onpopulate(): Promise<void> {
-    const {name, ownerStyle, important} = this.property;
-    let longhands = this.property.getLonghandProperties();
-    // The page doesn't split a shorthand with variables, so it gets the substituted value.
-    if (this.#lastComputedValue && !longhands.some(({value}) => value)) {
-      const reply = await ownerStyle
-        .cssModel()
-        .target()
-        .cssAgent()
-        .invoke_getLonghandProperties({shorthandName: name, value: this.#lastComputedValue});
-      longhands =
-        reply.longhandProperties?.map(payload => CSSProperty.parsePayload(ownerStyle, -1, {...payload, important})) ??
-        longhands;
-    }
+    const longhands = await longhandsOf(this.property, this.matchedStyles(), this.#section.computedStyles);
     if (this.childCount()) {
       return;
     }

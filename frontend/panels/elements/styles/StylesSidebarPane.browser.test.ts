@@ -240,6 +240,37 @@ test('the Computed pane lists values with their traces, in each of their categor
   await expect.poll(colors).toEqual([]);
 });
 
+test('the parts of a shorthand have the values of its variables, and none if they are not known', async () => {
+  const {section, row, showComputed} = await openStylePanes(
+    `.a {--x: 3px; margin: 1px var(--x); padding: 1px var(--none); border-color: red if(else: blue); @media (width > 1px) {inset: 0 VAR(--x); outline: 2px solid var(--ink, lime)}}
+    .a {scroll-margin: 1px 2px; background: url("var(--x)") red}`,
+  );
+  const partsOf = async (name: string) => {
+    await row(name).onpopulate();
+    return new Map(
+      section('.a')
+        .rows(row(name))
+        .map(({property}) => [property.name, property.value]),
+    );
+  };
+  expect([...(await partsOf('margin')).values()]).toEqual(['1px', '3px', '1px', '3px']);
+  expect([...(await partsOf('padding')).values()]).toEqual(['', '', '', '']);
+  expect([...(await partsOf('border-color')).values()]).toEqual(['', '', '', '']);
+  expect([...(await partsOf('scroll-margin')).values()]).toEqual(['1px', '2px', '1px', '2px']);
+  expect((await partsOf('background')).get('background-color')).toBe('red');
+  expect((await partsOf('outline')).get('outline-color')).toBe('lime');
+
+  const computed = showComputed();
+  const rowOf = (name: string) =>
+    deepQuery(computed, 'rorezuvu-computed-style-property').find(each => each.textContent?.startsWith(name));
+  await expect.poll(() => rowOf('outline-width')).toBeDefined();
+  await userEvent.click(deepQuery(rowOf('outline-width')!, '.webkit-css-property')[0]);
+  await userEvent.keyboard('{ArrowRight}');
+  await expect
+    .poll(() => deepQuery(computed, 'rorezuvu-computed-style-trace').map(each => each.deepTextContent().trim()))
+    .toEqual([expect.stringMatching(/^2px\s*\.a/)]);
+});
+
 test('the link of a rule, and a Ctrl-click on a value, lead to the authored source', async () => {
   // The rule's selector comes from line 3 of the source and its declaration from line 4.
   const map = {version: 3, sources: ['card.scss'], sourcesContent: ['//\n//\n.a\n  top: 0'], mappings: 'AAEA;EACE'};

@@ -5,6 +5,7 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import {ContextMenu, type ContextMenuSection} from '#ui/legacy/menus/ContextMenu.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {formatRule, getCssDeclarationAsJavascriptProperty} from './cssText.ts';
+import {selectorAround} from './ruleOrigin.ts';
 import type {StylePropertiesSection} from './StylePropertiesSection.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
 
@@ -35,8 +36,9 @@ function addCopyItem(
 export function showSectionMenu(event: Event, section: StylePropertiesSection): void {
   const menu = new ContextMenu(event);
   const group = menu.clipboardSection();
-  const {ruleText, allDeclarationText} = formatRule(section.headerText(), section.style().leadingProperties());
-  addCopyItem(group, UIStrings.copySelector, 'copy-selector', () => section.headerText());
+  const selector = section.headerText() || selectorAround(section.style());
+  const {ruleText, allDeclarationText} = formatRule(selector, section.style().leadingProperties());
+  addCopyItem(group, UIStrings.copySelector, 'copy-selector', () => selector);
   addCopyItem(group, UIStrings.copyRule, 'copy-rule', () => ruleText);
   addCopyItem(group, UIStrings.copyAllDeclarations, 'copy-all-declarations', () => allDeclarationText);
   addCopyItem(group, UIStrings.copyAllCSSChanges, 'copy-all-css-changes', () =>
@@ -49,7 +51,10 @@ export function showDeclarationMenu(event: Event, row: StylePropertyTreeElement)
   const menu = new ContextMenu(event);
   const {property} = row;
   const declarations = property.ownerStyle.leadingProperties();
-  const {ruleText, allDeclarationText} = formatRule(row.section().headerText(), declarations);
+  const {ruleText, allDeclarationText} = formatRule(
+    row.section().headerText() || selectorAround(property.ownerStyle),
+    declarations,
+  );
   const header = menu.headerSection();
   addCopyItem(header, UIStrings.copyDeclaration, 'copy-declaration', () => `${property.name}: ${property.value};`);
   addCopyItem(header, UIStrings.copyProperty, 'copy-property', () => property.name);

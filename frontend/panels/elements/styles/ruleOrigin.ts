@@ -100,3 +100,8 @@ export function styleTitle(style: CSSStyleDeclaration): string {
       return style.parentRule instanceof CSSStyleRule ? style.parentRule.selectorText() : '';
   }
 }
+
+/** Declarations that stand directly in a nested at-rule have no selector but that of the rule around it. */
+export function selectorAround({parentRule}: CSSStyleDeclaration): string {
+  return (parentRule instanceof CSSStyleRule && parentRule.nestingSelectors?.[0]) || '';
+}

@@ -76,6 +76,10 @@ export class RequestResponseView extends VBox {
       if (isError(content)) {
         return createErrorView(content.error);
       }
+      const isEmpty = this.request.finished && !this.request.isContentCut && content.content().isEmpty;
+      if (isEmpty || this.request.statusCode === 204) {
+        return new EmptyWidget(i18nString(UIStrings.noPreview), i18nString(UIStrings.thisRequestHasNoResponseData));
+      }
       void content.once('Completed').then(() => this.#cutContentNote?.remove());
       // Another view of the same request may have created it meanwhile.
       contentView = contentViews.get(this.request) ?? createContentView(this.request, content);
@@ -83,9 +87,7 @@ export class RequestResponseView extends VBox {
         contentViews.set(this.request, contentView);
       }
     }
-    return this.request.statusCode === 204
-      ? new EmptyWidget(i18nString(UIStrings.noPreview), i18nString(UIStrings.thisRequestHasNoResponseData))
-      : contentView;
+    return contentView;
   }
 
   /** Does nothing if the content has no lines. */

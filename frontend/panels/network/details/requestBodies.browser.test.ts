@@ -96,6 +96,12 @@ it.each<[string, Answer, string[], string[]]>([
     ['Nothing to preview', ''],
   ],
   [
+    'the body is empty',
+    {mimeType: 'application/json', body: ''},
+    ['Nothing to preview', 'This request has no response data available'],
+    ['Nothing to preview', ''],
+  ],
+  [
     'nobody can draw it',
     {mimeType: 'application/zip', body: 'UEs=', isBase64: true},
     [],

@@ -1,7 +1,9 @@
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import {sampleTimeToMicro} from '#models/trace/helpers/SamplesIntegrator.ts';
 import type {SyntheticEventsManager} from '#models/trace/helpers/SyntheticEvents.ts';
+import {endOf} from '#models/trace/helpers/Trace.ts';
 import * as Events from '#models/trace/types/Events.ts';
-import {type SerializableKey, traceEventKeyToValues} from '#models/trace/types/File.ts';
+import {type ProfileCallKeyValues, type SerializableKey, traceEventKeyToValues} from '#models/trace/types/File.ts';
 
 function keyOfCall({pid, tid, sampleIndex, nodeId}: Events.SyntheticProfileCall): SerializableKey {
   return `p-${pid}-${tid}-${sampleIndex}-${nodeId}`;
@@ -16,7 +18,7 @@ export class EventsSerializer {
   readonly #syntheticEvents: SyntheticEventsManager;
   readonly #isSaved: (event: Events.Event) => boolean;
   #rawIndexes?: Map<Events.Event, number>;
-  #callsByKey?: Map<SerializableKey, Events.Event>;
+  #callsByKey?: Map<SerializableKey, Events.SyntheticProfileCall>;
 
   /** Keys are positions in the file, so events that are not saved must not be counted. */
   constructor(
@@ -60,7 +62,7 @@ export class EventsSerializer {
     }
     const event =
       values.type === 'p'
-        ? this.#calls().get(key)
+        ? (this.#calls().get(key) ?? this.#callOfPart(values))
         : (values.type === 'l' ? this.#trace.Frames.frames : this.#syntheticEvents.getRawTraceEvents())[
             values.rawIndex
           ];
@@ -70,7 +72,20 @@ export class EventsSerializer {
     return event;
   }
 
-  #calls(): Map<SerializableKey, Events.Event> {
+  /**
+   * Earlier versions split some calls into parts with keys of their own. Finds the whole call by the time of the part's
+   * sample. A part without a sample is only found if the function was called once.
+   */
+  #callOfPart({processID, threadID, sampleIndex, protocol}: ProfileCallKeyValues): Events.Event | undefined {
+    const profile = this.#trace.Samples.profilesInProcess.get(processID)?.get(threadID)?.parsedProfile;
+    const time = sampleTimeToMicro(profile?.timestamps[sampleIndex] ?? NaN);
+    const calls = [...this.#calls().values()].filter(
+      ({pid, tid, nodeId}) => pid === processID && tid === threadID && nodeId === protocol,
+    );
+    return calls.length === 1 ? calls[0] : calls.find(call => call.ts <= time && time < endOf(call));
+  }
+
+  #calls(): Map<SerializableKey, Events.SyntheticProfileCall> {
     if (!this.#callsByKey) {
       const {Renderer, Samples} = this.#trace;
       const threads = [

@@ -116,6 +116,38 @@ test('annotations and hidden entries name the same entries in a file that leaves
   expect(filterOf(loaded)).toEqual({hidden: 'walk leaf', arrows: 'visit'});
 });
 
+test('of two calls that began with events, each keeps its own label', async () => {
+  const layout = (ts: number, sampleTraceId: number) => complete('Layout', ts, 10, {beginData: {sampleTraceId}});
+  const traceEvents = [
+    pageStart(),
+    complete('FunctionCall', 100, 100, {data: {}}),
+    layout(120, 1),
+    complete('FunctionCall', 300, 100, {data: {}}),
+    layout(320, 2),
+    samples([
+      [125, 'measure', 1],
+      [325, 'measure', 2],
+      [350, 'measure'],
+    ]),
+  ].flat();
+  const trace = await parse({traceEvents, metadata: {}});
+  for (const call of trace.parsedTrace.Renderer.allTraceEntries.filter(isProfileCall)) {
+    trace.modifications.createAnnotation({type: 'ENTRY_LABEL', entry: call, label: `at ${call.ts}`});
+  }
+  const file = saved(trace);
+  const expected = [120, 320].map(ts => ({entry: {ts}, label: `at ${ts}`}));
+  expect((await parse(file)).modifications.getAnnotations()).toMatchObject(expected);
+
+  // Earlier versions could have the second call in two parts, and the label on the part that began with the last sample.
+  const [, label] = file.metadata.modifications!.annotations.entryLabels;
+  label.entry = label.entry.replace('--2-', '-2-');
+  expect((await parse(file)).modifications.getAnnotations()).toMatchObject(expected);
+
+  // They also gave both calls the key of the first.
+  label.entry = label.entry.replace('-2-', '--1-');
+  expect((await parse(file)).modifications.getOverlays()).toMatchObject([{entry: {ts: 120}, label: 'at 120, at 320'}]);
+});
+
 test('a damaged item of a file costs that item alone', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const file = saved(await annotatedTrace());

@@ -140,9 +140,18 @@ export class ModificationsManager extends ObjectWrapper<EventTypes> {
     }
     const existing =
       annotation.type === 'ENTRY_LABEL' &&
-      this.getOverlays().find(overlay => overlay.type === 'ENTRY_LABEL' && overlay.entry === annotation.entry);
+      this.getAnnotations()
+        .filter(other => other.type === 'ENTRY_LABEL')
+        .find(({entry}) => entry === annotation.entry);
     if (existing) {
-      this.#announce(existing, 'EnterLabelEditState');
+      const overlay = this.#overlays.get(existing)!;
+      if (isFromFile) {
+        // Earlier versions could give two calls the same key, or show one call as several.
+        existing.label += `, ${annotation.label}`;
+        Object.assign(overlay, {label: existing.label});
+      } else {
+        this.#announce(overlay, 'EnterLabelEditState');
+      }
       return;
     }
     const overlay = annotation.type === 'TIME_RANGE' ? {...annotation, showDuration: true} : {...annotation};

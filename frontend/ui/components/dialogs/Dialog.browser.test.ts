@@ -1,6 +1,7 @@
 import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {setUpPage} from '#testing/page.ts';
+import {Dialog as GlassPaneDialog} from '#ui/legacy/overlays/Dialog.ts';
 import * as RenderCoordinator from '../render_coordinator/render_coordinator.ts';
 import {ButtonDialog} from './ButtonDialog.ts';
 import {Dialog, type DialogOrigin} from './Dialog.ts';
@@ -82,6 +83,17 @@ describe('a dialog', () => {
     expect(document.activeElement).toBe(dialog.querySelector('input'));
     await dialog.setDialogVisible(false);
     expect([document.activeElement, events]).toEqual([anchor, []]);
+  });
+
+  it('makes way for one of the older kind, such as the command menu, which then gets the keys', async () => {
+    const dialog = await show();
+    const menu = new GlassPaneDialog('Menu');
+    const input = menu.contentElement.createChild('input') as HTMLInputElement;
+    menu.setDefaultFocusedElement(input);
+    menu.show();
+    await userEvent.keyboard('text');
+    menu.hide();
+    expect([native(dialog).open, input.value, events]).toEqual([false, 'text', ['forceddialogclose']]);
   });
 
   it('asked to close before it was shown does not show', async () => {

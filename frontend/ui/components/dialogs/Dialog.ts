@@ -9,6 +9,7 @@ import {adoptStyles} from '../helpers/adoptStyles.ts';
 import {isScheduledRender, scheduleRender} from '../helpers/ScheduledRender.ts';
 import * as RenderCoordinator from '../render_coordinator/render_coordinator.ts';
 import styles from './dialog.css?inline';
+import {openDialogs} from './openDialogs.ts';
 import {
   type Box,
   DIALOG_PADDING_FROM_WINDOW,
@@ -182,6 +183,7 @@ export class Dialog extends HTMLElement {
       }
       this.#place();
       this.#getDialog().showModal();
+      openDialogs.add(this);
       this.#measure();
       document.body.addEventListener('keydown', this.#onKeyDown);
       return true;
@@ -199,7 +201,13 @@ export class Dialog extends HTMLElement {
     }
   }
 
+  closeAtOnce(): void {
+    this.#hide();
+    this.dispatchEvent(new ForcedDialogClose());
+  }
+
   #hide(): void {
+    openDialogs.delete(this);
     this.#isClosing = false;
     this.#hitArea.width = 0;
     this.removeAttribute('open');

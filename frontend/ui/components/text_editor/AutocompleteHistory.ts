@@ -2,6 +2,9 @@ import type {Setting} from '#core/common/settings/Settings.ts';
 
 const MAX_STORED_ENTRIES = 300;
 
+/** In characters, of all entries together. The browser stores some 5 million for everything that the user keeps. */
+const MAX_STORED_LENGTH = 1_000_000;
+
 /** The texts sent from a prompt, and which of them the prompt shows now. The newest ones are stored in the setting. */
 export class AutocompleteHistory {
   readonly #setting: Setting<string[]>;
@@ -34,7 +37,20 @@ export class AutocompleteHistory {
     if (text !== this.#entries.at(-1)) {
       this.#entries.push(text);
     }
-    this.#setting.set(this.#entries.slice(-MAX_STORED_ENTRIES));
+    this.#setting.set(this.#newestThatFit());
+  }
+
+  /** Passes over an entry that is too long, rather than give up the older ones for it. */
+  #newestThatFit(): string[] {
+    let left = MAX_STORED_LENGTH;
+    const entries: string[] = [];
+    for (const entry of this.#entries.slice(-MAX_STORED_ENTRIES).reverse()) {
+      if (entry.length <= left) {
+        left -= entry.length;
+        entries.unshift(entry);
+      }
+    }
+    return entries;
   }
 
   #dropUnsentText(): void {

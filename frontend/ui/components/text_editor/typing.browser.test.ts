@@ -154,6 +154,14 @@ describe('history', () => {
     expect([...history.matchingEntries('entry 1', 3)]).toEqual(['entry 199', 'entry 198', 'entry 197']);
   });
 
+  it('keeps so much that other things can be stored, and passes over what is too long', () => {
+    const [long, half] = ['x'.repeat(1_000_001), 'y'.repeat(500_000)];
+    openPrompt('a', `1${half}`, 'b', long, `2${half}`, 'c');
+    const stored = Settings.instance().createLocalSetting<string[]>('test-history', []).get();
+    expect(stored.map(text => text.slice(0, 2))).toEqual(['a', 'b', '2y', 'c']);
+    expect(history.length()).toBe(6);
+  });
+
   it('does not step back into nothing', () => {
     openPrompt();
     expect([history.previous('x'), history.length(), history.next()]).toEqual([undefined, 0, undefined]);

@@ -1,7 +1,9 @@
 import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
+import {openDialogs} from '#ui/components/dialogs/openDialogs.ts';
 import {RorEzuvuCloseButton} from '#ui/legacy/controls/RorEzuvuCloseButton.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {KeyboardShortcut, Keys} from '#ui/legacy/dom/KeyboardShortcut.ts';
+import {isTyping} from '#ui/legacy/dom/typing.ts';
 import {WidgetFocusRestorer} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './dialog.css?inline';
@@ -79,6 +81,11 @@ export class Dialog extends eventMixin<DialogEvents, typeof GlassPane>(GlassPane
     this.#document = target;
     target.addEventListener('keydown', this.#onKeyDown, true);
     currentDialog?.hide();
+    if (!isTyping(document)) {
+      for (const dialog of openDialogs) {
+        dialog.closeAtOnce();
+      }
+    }
     currentDialog = this;
     this.#disableOutsideTabStops(target);
     super.show(target);
