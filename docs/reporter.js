@@ -27,6 +27,14 @@ export function connectWorkbench(address, token, app) {
   runtimeId = app.runtimeId;
   let isOver = false;
   let pause = PAUSES[0];
+  // An open socket would keep a Node program from ending. Node tells only here which one it is.
+  let nodeSocket;
+  const diagnostics = globalThis.process?.getBuiltinModule?.('node:diagnostics_channel');
+  diagnostics?.subscribe('undici:client:connected', ({connectParams, socket}) => {
+    if (connectParams.host === new URL(address).host) {
+      nodeSocket = socket;
+    }
+  });
 
   function connect() {
     const socket = new WebSocket(address);
@@ -48,6 +56,8 @@ export function connectWorkbench(address, token, app) {
       connection = socket;
       pause = PAUSES[0];
       heartbeat = setInterval(() => post(socket, 'runtime.heartbeat', {}), payload.heartbeatInterval);
+      heartbeat.unref?.();
+      nodeSocket?.unref();
     };
     socket.onclose = ({reason}) => {
       clearInterval(heartbeat);
@@ -85,15 +95,22 @@ function post(socket, type, payload, timestamp = Date.now()) {
 }
 
 function report(type, payload, timestamp = Date.now()) {
-  if (connection?.readyState === WebSocket.OPEN) {
-    post(connection, type, payload, timestamp);
-    return;
-  }
-  const text = JSON.stringify(payload);
-  waiting.push([type, text, timestamp]);
-  waitingText += text.length;
-  while (waitingText > MOST_TEXT) {
-    waitingText -= waiting.shift()[1].length;
+  try {
+    if (connection?.readyState === WebSocket.OPEN) {
+      post(connection, type, payload, timestamp);
+      return;
+    }
+    const text = JSON.stringify(payload);
+    waiting.push([type, text, timestamp]);
+    waitingText += text.length;
+    while (waitingText > MOST_TEXT) {
+      // One by one, it would take long to drop them from a list of thousands.
+      for (const [, dropped] of waiting.splice(0, Math.ceil(waiting.length / 10))) {
+        waitingText -= dropped.length;
+      }
+    }
+  } catch {
+    // As JSON, it is longer than a text can be.
   }
 }
 
@@ -174,7 +191,8 @@ function simplify(value) {
     const attributes = Array.from(value.attributes ?? [], ({name, value}) => ` ${name}="${value}"`);
     return value.localName ? `<${value.localName}${attributes.join('')}>` : (value.nodeValue ?? value.nodeName);
   }
-  const simple = typeof value?.toJSON === 'function' ? value.toJSON() : value;
+  // Node's buffers have a `toJSON` that takes seconds for large ones.
+  const simple = typeof value?.toJSON === 'function' && !ArrayBuffer.isView(value) ? value.toJSON() : value;
   const isJSON = ['object', 'string', 'boolean'].includes(typeof simple) || Number.isFinite(simple);
   return isJSON ? simple : String(simple);
 }

@@ -1,6 +1,9 @@
+import {execFile} from 'node:child_process';
 import {readFileSync} from 'node:fs';
 import {createServer} from 'node:http';
 import type {AddressInfo} from 'node:net';
+import {pathToFileURL} from 'node:url';
+import {promisify} from 'node:util';
 import {runInNewContext} from 'node:vm';
 import {chromium} from 'playwright';
 import {expect, onTestFinished, test, vi} from 'vitest';
@@ -165,6 +168,22 @@ test('it connects again until the workbench refuses it, and loses nothing in bet
   await vi.waitFor(() => expect(warn.mock.calls.flat().join()).toContain('Pairing token changed'));
   const stranger = await startApp(second, 'wrong');
   await vi.waitFor(() => expect(stranger.warn.mock.calls.flat().join()).toContain('Invalid pairing token'));
+});
+
+test('a Node program ends by itself while it is connected, and all that it did is reported', async () => {
+  const server = await startServer({pairingToken: 'secret'});
+  const program = `
+    import {connectWorkbench} from '${pathToFileURL('docs/reporter.js')}';
+    connectWorkbench('ws://127.0.0.1:${server.port}/reporter', 'secret', {runtimeId: 'app', appName: 'Script'});
+    console.log(Buffer.from('ab'));
+    await (await fetch('${await startShop()}')).text();
+    console.log('last')`;
+  // Later versions than 20 have WebSocket without the option.
+  const args = ['--experimental-websocket', '--input-type=module', '-e', program];
+  await promisify(execFile)(process.execPath, args, {timeout: 30_000});
+  const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 2, 'Network.loadingFinished': 1});
+  const logged = of('Runtime.consoleAPICalled').map(({args: [{value, description}]}) => value ?? description);
+  expect(logged).toEqual(['Array(2)', 'last']);
 });
 
 test('in a browser it reports what the console shows, and lets each request out', async () => {
