@@ -335,3 +335,35 @@ it('offers in the menu of a row what can be done with it', async () => {
   await choose('Edit "Name"');
   expect(grid.editingNode).toBe(nodeOf('a'));
 });
+
+it('opens the menu of the selected row by keyboard, whichever cell has the focus', async () => {
+  const deleted = vi.fn();
+  show(
+    [
+      {id: 'name', title: 'Name', editable: true},
+      {id: 'size', title: 'Size', editable: true},
+    ],
+    {
+      deleteCallback: deleted,
+    },
+  );
+  grid.setEditCallback(vi.fn());
+  fill(grid.rootNode(), {a: {}, b: {}, c: {}});
+  const labels = async (): Promise<string[]> => {
+    await userEvent.keyboard('{Shift>}{F10}{/Shift}');
+    const items = await vi.waitFor(() => {
+      const found = [...GlassPanePanes].flatMap(pane => [
+        ...pane.contentElement.querySelectorAll('.soft-context-menu-item'),
+      ]);
+      expect(found).not.toEqual([]);
+      return found;
+    });
+    return items.map(({textContent}) => textContent);
+  };
+  await userEvent.click(nodeOf('a').element().children[1]);
+  expect(await labels()).toContain('Edit "Size"');
+  await userEvent.keyboard('{Escape}{ArrowDown}');
+  expect(await labels()).toContain('Edit "Name"');
+  await choose('Delete');
+  expect(deleted.mock.calls).toEqual([[nodeOf('b')]]);
+});
