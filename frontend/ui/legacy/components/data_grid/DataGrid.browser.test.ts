@@ -279,6 +279,17 @@ describe('editing', () => {
     expect(grid.selectedNode).toBe(nodeOf('x'));
   });
 
+  it('reads the row with its new values, and others as they are', async () => {
+    const heard = (): string => [...document.querySelectorAll('[role=alert]')].map(e => e.textContent).join('');
+    grid.element.focus();
+    await userEvent.keyboard('{ArrowDown}{Enter}x{Tab} {Tab}{Escape}');
+    expect(heard()).toBe('Things Row  Name: b, : , : ');
+    await userEvent.keyboard('{ArrowUp}{Enter}y{Enter}');
+    expect(heard()).toBe('Name: y, : , : checked');
+    await userEvent.keyboard('{Enter}{Tab} {Enter}{Escape}{ArrowUp}');
+    expect(heard()).toBe('Name: y, : , : ');
+  });
+
   it('keeps the editor open when the row is refreshed meanwhile', async () => {
     await userEvent.dblClick(nodeOf('a').element().firstElementChild!);
     await userEvent.keyboard('new');
