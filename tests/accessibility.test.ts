@@ -115,3 +115,16 @@ test('in forced colours, the number of a repeated message can be read', async ()
   ]);
   expect(colors[0]).not.toBe(colors[1]);
 });
+
+test('in forced colours, the selected request and the one under the pointer can be read, also failed ones', async () => {
+  const site = await workbench.openSite('basic');
+  const {page} = await workbench.open('rorezuvu_app', site, {panel: 'network', context: {forcedColors: 'active'}});
+  await site.evaluate("void Promise.all([fetch('gone'), fetch('lost')])");
+  const names = page.locator('td.name-column:visible');
+  await names.getByText('gone').click();
+  await page.keyboard.press('Escape');
+  await page.locator('.network-log-grid:focus').waitFor();
+  await names.getByText('lost').hover();
+  await page.evaluate(readFileSync('node_modules/axe-core/axe.min.js', 'utf8'));
+  expect(await contrastFaults(page)).toEqual([]);
+});

@@ -77,6 +77,20 @@ test('a view that the command menu opens for the first time gets the keys, also 
   await page.locator('.search-toolbar-input:focus').waitFor();
 });
 
+test('after the command menu has opened a panel, Tab goes on from there', async () => {
+  const {page} = await workbench.open('rorezuvu_app', await workbench.openSite('basic'), {panel: 'elements'});
+  // For the second time, the panels are loaded.
+  for (const panel of ['Performance', 'Recorder', 'Duzovirari', 'Performance']) {
+    await run(page, 'Control+Shift+P', `Show ${panel}`);
+    await page
+      .getByRole('tabpanel', {name: `${panel} panel`})
+      .and(page.locator(':focus'))
+      .waitFor();
+  }
+  await page.keyboard.press('Tab');
+  await page.getByRole('button', {name: 'Record', exact: true}).and(page.locator(':focus')).waitFor();
+});
+
 test('for an app there are no commands that only a web page can follow, nor a link from a request to itself', async () => {
   const app = await connectApp(workbench.program);
   const {page, problems, showView} = await workbench.open('rn_keldra', `/cdp/${app.runtimeId}`, {panel: 'network'});

@@ -374,7 +374,21 @@ test('listeners given to a framework stand in for its dispatcher, and can be rem
       let users = [function own() {}];
       self.jQuery = node => ({off: (type, selector, handler) => (users = users.filter(each => each !== handler))});
       jQuery.fn = {};
-      jQuery._data = (node, key) => node !== area ? undefined : key ? {click: users} : {handle: dispatch};
+      jQuery._data = (node, key) => {
+        if (!key) {
+          throw new Error('This creates a record for the element');
+        }
+        return node === area ? {events: {click: users}, handle: dispatch}[key] : undefined;
+      };
+      // An old library beside it adds to all arrays, and counts what is inherited.
+      Array.prototype.each = function each() {};
+      Object.values = object => {
+        const values = [];
+        for (const name in object) {
+          values.push(object[name]);
+        }
+        return values;
+      };
       area.addEventListener('click', dispatch);
       area.addEventListener('wheel', event => event.preventDefault());
     </script>`,

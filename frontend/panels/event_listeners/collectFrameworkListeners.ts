@@ -18,8 +18,8 @@ interface Fetched {
 interface JQuery {
   (node: Node): {off(type: string, selector: string | undefined, handler: Handler): void};
   fn?: unknown;
-  _data?: (node: Node, key?: string) => unknown;
-  data?: (node: Node, key?: string) => unknown;
+  _data?: (node: Node, key: string) => unknown;
+  data?: (node: Node, key: string) => unknown;
 }
 
 /** Runs in the page, with the object as `this`, so it can't use anything defined outside it. */
@@ -45,6 +45,7 @@ export function collectFrameworkListeners(this: unknown): Fetched & {errorString
     return typeof splice === 'function' && typeof length === 'number' && Object.is(length >>> 0, length);
   }
 
+  /** Uses no `Object.values`: that of some old libraries includes inherited members. */
   function fetchFromJQuery(object: unknown): Fetched {
     const {jQuery} = page;
     if (typeof Node === 'undefined' || !(object instanceof Node) || typeof jQuery !== 'function' || !jQuery.fn) {
@@ -57,18 +58,19 @@ export function collectFrameworkListeners(this: unknown): Fetched & {errorString
     if (typeof data === 'function') {
       type Entry = Handler & {handler?: Handler; selector?: string};
       for (const [type, entries] of Object.entries((data(object, 'events') ?? {}) as Record<string, Entry[]>)) {
-        for (const entry of Object.values(entries)) {
+        for (const [, entry] of Object.entries(entries)) {
           if (entry && (typeof entry === 'object' || typeof entry === 'function')) {
             const remove = (type: string, handler: Handler): void => jQuery(object).off(type, entry.selector, handler);
             records.push({...flags, type, handler: entry.handler ?? entry, remove});
           }
         }
       }
-      dispatchers.push((data(object) as {handle?: unknown} | undefined)?.handle);
+      // Asked for everything, it would create a record for the element.
+      dispatchers.push(data(object, 'handle'));
     }
     const {$events, $handle} = object as {$events?: Record<string, Handler[]>; $handle?: unknown};
     for (const [type, handlers] of Object.entries($events ?? {})) {
-      for (const handler of Object.values(handlers)) {
+      for (const [, handler] of Object.entries(handlers)) {
         if (typeof handler === 'function') {
           records.push({...flags, type, handler});
         }

@@ -112,20 +112,26 @@ test.each(['navigation', 'snapshot'] as const)('accuses an ordinary page of noth
   expect(accusationsOf(run)).toEqual([]);
 });
 
-test('accessibility covers frames, those of other sites too', async () => {
+test('accessibility covers frames, also those of other sites and those without scripts', async () => {
   const frame = (text: string) => `<p style="color: #ccc; background: #fff">${text}</p>`;
   const {lhr} = await audit('snapshot', {
     'index.html': `<!doctype html><html lang="en"><title>Shop</title><main><h1>Shop</h1>
-      <iframe title="Near" src="near.html"></iframe><iframe title="Far" src="{{otherOrigin}}/far.html"></iframe></main>`,
+      <iframe title="Near" src="near.html"></iframe><iframe title="Far" src="{{otherOrigin}}/far.html"></iframe>
+      <iframe title="Mail" sandbox="allow-same-origin" src="mail.html"></iframe>
+      <iframe title="Preview" sandbox src="preview.html"></iframe></main>`,
     'near.html': frame('Near'),
     'far.html': frame('Far'),
+    'mail.html': `<link rel="stylesheet" href="{{otherOrigin}}/mail.css"><video autoplay src="lost.webm"></video>${frame('Mail')}`,
+    'mail.css': 'p { margin: 0 }',
+    'preview.html': frame('Preview'),
   });
   const {audits} = lhr.categories.find(({id}) => id === 'accessibility')!;
   const failed = audits.filter(({score}) => score === 0);
   // A frame needs no title and no language of its own.
   expect(failed.map(({id}) => id)).toEqual(['color-contrast']);
   expect(audits.find(({id}) => id === 'frame-tested')).toBeUndefined();
-  expect(failed[0].findings.map(({node}) => node?.label)).toEqual(['Near', 'Far']);
+  expect(failed[0].findings.map(({node}) => node?.label).sort()).toEqual(['Far', 'Mail', 'Near', 'Preview']);
+  expect(lhr.warnings).toEqual([]);
 });
 
 test('names of form fields and images hide nothing from the audit', async () => {

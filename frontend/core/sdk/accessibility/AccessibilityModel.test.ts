@@ -28,6 +28,27 @@ test('loads the path from a DOM node to the root, and children on request', asyn
   await expect(model.requestAXChildren('none')).rejects.toThrow('Cannot request children before parent');
 });
 
+test('knows which loaded nodes are hidden or shown, although the browser only reports a node around them', async () => {
+  const {target, page} = await attachToPage({
+    'index.html': '<nav><section id="a" aria-label="A"><p aria-label="P"><a href="#">Away</a></p></section></nav>',
+  });
+  const model = target.model(AccessibilityModel)!;
+  const root = (await model.requestRootNode())!.id();
+  const shown = async (id: string): Promise<string[]> => {
+    const node = model.axNodeForId(id)!;
+    const below = await Promise.all((await model.requestAXChildren(id)).map(child => shown(child.id())));
+    return [...(node.ignored() ? [] : [String(node.role()?.value)]), ...below.flat()];
+  };
+  const all = await shown(root);
+  expect(all).toEqual(['RootWebArea', 'navigation', 'region', 'paragraph', 'link', 'StaticText', 'InlineTextBox']);
+  for (const isHidden of [true, false, true, false]) {
+    const updated = model.once('TreeUpdated');
+    await page.evaluate(`a.ariaHidden = ${isHidden}`);
+    await updated;
+    expect(await shown(root)).toEqual(isHidden ? all.slice(0, 2) : all);
+  }
+});
+
 test('callers share a request for children, and a refused one is repeated only for a new document', async () => {
   const peer = new ProtocolPeer().on('Accessibility.getChildAXNodes', () => {
     throw new ProtocolFailure('Busy');

@@ -24,6 +24,8 @@ export class AccessibilityModel extends SDKModel<EventTypes> implements Accessib
   readonly #rootsByFrameId = new Map<string, AccessibilityNode>();
   /** Refused requests stay here, so that they aren't repeated before the next document or resumption. */
   readonly #childRequests = new Map<string, Promise<void>>();
+  /** Nodes whose loaded children may have changed. The browser only reports the parent of an element that was hidden. */
+  readonly #withOldChildren = new Set<string>();
   #root: AccessibilityNode | null = null;
 
   constructor(target: Target) {
@@ -52,6 +54,7 @@ export class AccessibilityModel extends SDKModel<EventTypes> implements Accessib
     this.#byId.clear();
     this.#byBackendDOMNodeId.clear();
     this.#rootsByFrameId.clear();
+    this.#withOldChildren.clear();
   }
 
   loadComplete({root}: Protocol.Accessibility.LoadCompleteEvent): void {
@@ -62,10 +65,19 @@ export class AccessibilityModel extends SDKModel<EventTypes> implements Accessib
 
   nodesUpdated({nodes}: Protocol.Accessibility.NodesUpdatedEvent): void {
     this.createNodesFromPayload(nodes);
+    for (const {nodeId} of nodes) {
+      this.#withOldChildren.add(nodeId);
+    }
     this.dispatchEventToListeners('TreeUpdated', {});
   }
 
   createNodesFromPayload(payloads: Protocol.Accessibility.AXNode[]): AccessibilityNode[] {
+    for (const {nodeId, ignored} of payloads) {
+      const held = this.#byId.get(nodeId);
+      if (held && held.ignored() !== ignored) {
+        this.#withOldChildren.add(nodeId);
+      }
+    }
     return payloads.map(payload => new AccessibilityNode(this, payload));
   }
 
@@ -89,7 +101,9 @@ export class AccessibilityModel extends SDKModel<EventTypes> implements Accessib
     if (!parent) {
       throw new Error('Cannot request children before parent');
     }
-    if (parent.hasUnloadedChildren()) {
+    // While an element is hidden, those inside it may be children of one outside.
+    const hasMovedChildren = parent.children().some(child => child.parentNode() !== parent);
+    if (this.#withOldChildren.delete(id) || hasMovedChildren || parent.hasUnloadedChildren()) {
       await getWithDefault(this.#childRequests, id, async () => {
         const response = await this.agent.invoke_getChildAXNodes({id, frameId});
         if (!response.getError()) {

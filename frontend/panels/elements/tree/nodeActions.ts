@@ -7,20 +7,19 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 
 const HIDDEN_MARKER = 'hidden-marker';
 
-/** Runs in the page. */
+/** Runs in the page, whose security policy may forbid style elements, but no constructed style sheets. */
 function setHidden(this: Element, pseudoType: string, hidden: boolean): void {
   this.classList.toggle(`__rorezuvu-hide${pseudoType}-shortcut__`, hidden);
-  const root = this.getRootNode() as ParentNode;
-  const holder = root instanceof Document ? (root.head ?? root.documentElement) : root;
-  const id = '__rorezuvu-hide-shortcut-style__';
-  if (!holder.querySelector(`style#${id}`)) {
-    const style = this.ownerDocument.createElement('style');
-    style.id = id;
-    style.textContent = `.__rorezuvu-hide-shortcut__, .__rorezuvu-hide-shortcut__ *,
+  const root = this.getRootNode() as Document | ShadowRoot;
+  // A detached element has no sheets, and isn't on the screen.
+  const isOurs = ({cssRules}: CSSStyleSheet) => cssRules[0]?.cssText.startsWith('.__rorezuvu-hide-shortcut__');
+  if (root.adoptedStyleSheets && !root.adoptedStyleSheets.some(isOurs)) {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(`.__rorezuvu-hide-shortcut__, .__rorezuvu-hide-shortcut__ *,
 .__rorezuvu-hidebefore-shortcut__::before, .__rorezuvu-hideafter-shortcut__::after {
   visibility: hidden !important;
-}`;
-    holder.append(style);
+}`);
+    root.adoptedStyleSheets = [...root.adoptedStyleSheets, sheet];
   }
 }
 

@@ -38,9 +38,16 @@ export async function checkAccessibility(
   if (locale) {
     engine.configure({locale});
   }
+  // Timers never fire where scripts are forbidden, as in many sandboxed frames. The engine uses them to pause between its
+  // rules, and to stop waiting for styles and media, so it must not wait for these there.
+  const hasTimers = !matchMedia('(scripting: none)').matches;
+  if (!hasTimers) {
+    Object.assign(globalThis, {setTimeout: queueMicrotask});
+  }
   const {violations, incomplete, passes} = await engine.run(document, {
     iframes: false,
     elementRef: true,
+    preload: hasTimers,
     rules: Object.fromEntries(
       // Each frame is tested by a call of its own.
       ['frame-tested', ...(isMainFrame ? [] : OF_WHOLE_PAGES)].map(id => [id, {enabled: false}]),

@@ -378,6 +378,8 @@ export interface ContextMenuOptions {
   useSoftMenu?: boolean;
   /** A choice leaves the menu open. */
   keepOpen?: boolean;
+  /** Registered providers add their items for it; by default for the one under the pointer. */
+  element?: Element;
   /** Window coordinates; by default those of the event. */
   x?: number;
   y?: number;
@@ -419,7 +421,7 @@ export class ContextMenu extends ContextSubMenu {
     this.#x = options.x ?? (event as MouseEvent).x ?? 0;
     this.#y = options.y ?? (event as MouseEvent).y ?? 0;
     this.#onClose = options.onSoftMenuClosed;
-    const target = (deepElementFromEvent(event) ?? event.target) as Element | null;
+    const target = (options.element ?? deepElementFromEvent(event) ?? event.target) as Element | null;
     if (target) {
       this.appendApplicableItems(target);
       let element: Element | null = target;

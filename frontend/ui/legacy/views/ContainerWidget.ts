@@ -47,6 +47,7 @@ export class ContainerWidget extends VBox {
           if (!widget.hasFocus()) {
             before?.focus();
           }
+          this.#focusIfLost();
         }
       },
     );
@@ -61,6 +62,15 @@ export class ContainerWidget extends VBox {
       }
     }
     super.focus();
+    // The command menu closes first, and gives the focus back to where it was opened, which may be hidden by now.
+    queueMicrotask(() => this.#focusIfLost());
+  }
+
+  /** Not every view has something to focus. Without it, Tab would start at the top of the window. */
+  #focusIfLost(): void {
+    if (this.isShowing() && document.activeElement === document.body) {
+      this.element.focus();
+    }
   }
 
   materialize(): Promise<void> {

@@ -143,6 +143,8 @@ export class CellEditor {
     if (isChanged) {
       grid.setElementContent(cell as HTMLElement, newValue);
       node.data[columnId] = newValue;
+      node.updateAccessibleText(cell, columnId);
+      grid.announceSelectedGridNode();
       grid.editCallback?.(node, columnId, valueBefore, newValue, direction);
       if (isCreation) {
         grid.addCreationNode(false);

@@ -279,6 +279,17 @@ describe('editing', () => {
     expect(grid.selectedNode).toBe(nodeOf('x'));
   });
 
+  it('reads the row with its new values, and others as they are', async () => {
+    const heard = (): string => [...document.querySelectorAll('[role=alert]')].map(e => e.textContent).join('');
+    grid.element.focus();
+    await userEvent.keyboard('{ArrowDown}{Enter}x{Tab} {Tab}{Escape}');
+    expect(heard()).toBe('Things Row  Name: b, : , : ');
+    await userEvent.keyboard('{ArrowUp}{Enter}y{Enter}');
+    expect(heard()).toBe('Name: y, : , : checked');
+    await userEvent.keyboard('{Enter}{Tab} {Enter}{Escape}{ArrowUp}');
+    expect(heard()).toBe('Name: y, : , : ');
+  });
+
   it('keeps the editor open when the row is refreshed meanwhile', async () => {
     await userEvent.dblClick(nodeOf('a').element().firstElementChild!);
     await userEvent.keyboard('new');
@@ -334,4 +345,36 @@ it('offers in the menu of a row what can be done with it', async () => {
   rightClick(cell);
   await choose('Edit "Name"');
   expect(grid.editingNode).toBe(nodeOf('a'));
+});
+
+it('opens the menu of the selected row by keyboard, whichever cell has the focus', async () => {
+  const deleted = vi.fn();
+  show(
+    [
+      {id: 'name', title: 'Name', editable: true},
+      {id: 'size', title: 'Size', editable: true},
+    ],
+    {
+      deleteCallback: deleted,
+    },
+  );
+  grid.setEditCallback(vi.fn());
+  fill(grid.rootNode(), {a: {}, b: {}, c: {}});
+  const labels = async (): Promise<string[]> => {
+    await userEvent.keyboard('{Shift>}{F10}{/Shift}');
+    const items = await vi.waitFor(() => {
+      const found = [...GlassPanePanes].flatMap(pane => [
+        ...pane.contentElement.querySelectorAll('.soft-context-menu-item'),
+      ]);
+      expect(found).not.toEqual([]);
+      return found;
+    });
+    return items.map(({textContent}) => textContent);
+  };
+  await userEvent.click(nodeOf('a').element().children[1]);
+  expect(await labels()).toContain('Edit "Size"');
+  await userEvent.keyboard('{Escape}{ArrowDown}');
+  expect(await labels()).toContain('Edit "Name"');
+  await choose('Delete');
+  expect(deleted.mock.calls).toEqual([[nodeOf('b')]]);
 });

@@ -3,6 +3,7 @@ import {removeElement} from '#core/platform/ArrayUtilities.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {textOfCells} from './announcements.ts';
 import {columnIdByCell} from './cellTables.ts';
 import type {DataGridImpl} from './DataGrid.ts';
 
@@ -193,6 +194,17 @@ export class DataGridNode {
       ARIAUtils.setHidden(child, true);
     }
     ARIAUtils.setLabel(cell, name);
+  }
+
+  /** For an edited cell, since its row is read to the user before it is drawn anew. */
+  updateAccessibleText(cell: Element, columnId: string): void {
+    const value = this.data[columnId];
+    if (typeof value === 'boolean') {
+      this.setCellAccessibleName(value ? i18nString(UIStrings.checked) : '', cell, columnId);
+    } else {
+      this.cellAccessibleTextMap.delete(columnId);
+    }
+    this.nodeAccessibleText = textOfCells(this);
   }
 
   /** Updates the cells. If the row is being edited, this happens afterwards. */

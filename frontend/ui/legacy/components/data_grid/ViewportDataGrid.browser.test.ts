@@ -78,6 +78,16 @@ it('has elements for few of the rows that it has shown, and each looks as before
   );
 });
 
+it('announces each row that is reached by keys, also beyond those in view', async () => {
+  await show(numbers(100));
+  grid.element.focus();
+  for (const value of numbers(25)) {
+    await userEvent.keyboard('{ArrowDown}');
+    const announced = [...document.querySelectorAll('[role=alert]')].map(({textContent}) => textContent).join('');
+    expect(announced).toBe(`Value: ${value}, Other: other`);
+  }
+});
+
 it('is walked by keys from a cell that was clicked, also when that cell leaves the view', async () => {
   await show([]);
   grid.setEditCallback(vi.fn());

@@ -53,7 +53,7 @@ export function textOfCells(node: DataGridNode): string {
     const className = [...cell.classList].find(name => name.includes('-column'));
     const column = className && node.dataGrid?.columns[className.slice(0, className.lastIndexOf('-column'))];
     if (column) {
-      texts.push(`${column.title ?? ''}: ${cell.textContent}`);
+      texts.push(`${column.title ?? ''}: ${node.cellAccessibleTextMap.get(column.id) ?? cell.textContent}`);
     }
   }
   return texts.join(', ');

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
-import {ContextMenu, type ContextSubMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {ContextMenu, type ContextMenuOptions, type ContextSubMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import type {DataGridImpl} from './DataGrid.ts';
 import type {DataGridNode} from './DataGridNode.ts';
 
@@ -18,10 +18,15 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** Shows the menu of the header or of the selected or clicked row. */
 export function showContextMenu(grid: DataGridImpl, event: MouseEvent): void {
-  const menu = new ContextMenu(event);
-  appendSortItems(grid, menu);
   const target = event.target as Node;
-  if (grid.isInHeader(target)) {
+  const isInHeader = grid.isInHeader(target);
+  const pointedNode = grid.dataGridNodeFromNode(target);
+  // For the menu key, browsers send the button -1 or 0. Its target is the grid, or a cell that was clicked earlier.
+  const node = (!isInHeader && event.button <= 0 && grid.selectedNode) || pointedNode;
+  const isPointed = node === pointedNode;
+  const menu = new ContextMenu(event, node && !isPointed ? optionsForRow(node.element()) : {});
+  appendSortItems(grid, menu);
+  if (isInHeader) {
     appendHeaderItems(grid, menu);
     void menu.show();
     return;
@@ -31,25 +36,25 @@ export function showContextMenu(grid: DataGridImpl, event: MouseEvent): void {
     .appendSubMenuItem(i18nString(UIStrings.headerOptions), false, 'header-options');
   appendHeaderItems(grid, headerOptions);
 
-  const isFromKeyboard = event.button === 0;
-  const node = isFromKeyboard ? grid.selectedNode : grid.dataGridNodeFromNode(target);
-  const row = isFromKeyboard && node?.existingElement();
-  if (row) {
-    const {x, y, width, height} = row.getBoundingClientRect();
-    menu.setX(x + width / 2);
-    menu.setY(y + height / 2);
-  }
   const {refreshCallback} = grid;
   if (refreshCallback && !node?.isCreationNode) {
     menu.defaultSection().appendItem(i18nString(UIStrings.refresh), () => refreshCallback(), {jslogContext: 'refresh'});
   }
   if (node?.selectable && !node.isEventWithinDisclosureTriangle(event)) {
-    const columnIndex = isFromKeyboard
-      ? grid.nextEditableColumn(-1)
-      : grid.indexOfVisibleColumn(grid.columnIdFromNode(target) ?? '');
+    const columnIndex = isPointed
+      ? grid.indexOfVisibleColumn(grid.columnIdFromNode(target) ?? '')
+      : grid.nextEditableColumn(-1);
     appendRowItems(grid, menu, node, columnIndex);
   }
   void menu.show();
+}
+
+function optionsForRow(element: HTMLElement): ContextMenuOptions {
+  if (!element.isConnected) {
+    return {element}; // It is out of view.
+  }
+  const {x, y, width, height} = element.getBoundingClientRect();
+  return {element, x: x + width / 2, y: y + height / 2};
 }
 
 function appendSortItems(grid: DataGridImpl, menu: ContextMenu): void {

@@ -22,6 +22,8 @@ export function handleKey(grid: DataGridImpl, event: KeyboardEvent): void {
   }
   const {target, handled} = selected ? answerWithSelection(grid, selected, event) : answerWithoutSelection(grid, event);
   if (target) {
+    // The selection is only announced if its row has an element, and one that was out of view may have none yet.
+    target.element();
     target.revealAndSelect();
   }
   if (target || handled) {

@@ -55,10 +55,12 @@ function firstInOrder(names: readonly string[], limit: number): string[] {
 
 /** The names are JSON, because engines are much slower at answering with an array. */
 function listNames(this: object, threshold: number): {names: string; propertyCount: number} | null {
-  const names = Object.keys(this);
+  const names: string[] & {toJSON?: undefined} = Object.keys(this);
   if (names.length <= threshold) {
     return null;
   }
+  // Some old libraries give all arrays such a method, with another result.
+  names.toJSON = undefined;
   const propertyCount = Object.getOwnPropertyNames(this).length + Object.getOwnPropertySymbols(this).length;
   return {names: JSON.stringify(names), propertyCount};
 }

@@ -33,6 +33,9 @@ function show(provider: Provider, history: string[] = []) {
   return {widget, texts, input};
 }
 
+const announced = () =>
+  [...Dialog.getInstance()!.contentElement.querySelectorAll('[role=alert]')].map(e => e.textContent).join('');
+
 afterEach(() => Dialog.getInstance()?.hide());
 
 const range = (from: number, to: number) => Array.from({length: to - from}, (_, index) => from + index);
@@ -84,8 +87,22 @@ test('a screen reader hears the parts of a row apart', async () => {
   };
   const {widget} = show(provider);
   await expect.poll(() => widget.contentElement.querySelector('.selected')?.ariaLabel).toBe('Show Memory, Panel');
+  expect(announced()).toBe('Show Memory, Panel, item 1 of 1');
+});
+
+test('a screen reader hears the row that Enter would choose, once', async () => {
+  show(new Words(['con', 'console', 'network']));
+  await expect.poll(announced).toBe('con, item 1 of 3');
+  await userEvent.keyboard('n');
+  await expect.poll(announced).toBe('con, item 1 of 3');
+  await userEvent.keyboard('t');
+  await expect.poll(announced).toBe('network, item 1 of 1');
+  await userEvent.keyboard('x');
+  await expect.poll(announced).toBe('No results found');
+  await userEvent.keyboard('{Backspace}');
+  await expect.poll(announced).toBe('network, item 1 of 1');
   await userEvent.keyboard('{ArrowDown}');
-  expect(Dialog.getInstance()!.contentElement.textContent).toContain('Show Memory, Panel, item 1 of 1');
+  expect(announced()).toBe('network, item 1 of 1');
 });
 
 test.each([

@@ -45,6 +45,8 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
   #query = '';
   /** The row that the user has moved to for this query. It stays selected while further items arrive. */
   #chosen: {item: number; key: string} | null = null;
+  /** The label that a screen reader has heard last. */
+  #announced = '';
   #prefix = '';
   /** What Tab has put into the prompt and the next Tab accepts. */
   #offeredCompletion: string | null = null;
@@ -286,10 +288,14 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     if (!indices.length && this.#provider) {
       this.#notFound.textContent = this.#provider.notFoundText(this.#cleanQuery());
       ARIAUtils.alert(this.#notFound.textContent);
+      this.#announced = '';
     }
     this.#items.replaceAll(indices);
     if (indices.length) {
       this.#list.selectItem(this.#findChosen(indices) ?? indices[0]);
+      if (this.#list.elementAtIndex(this.#list.selectedIndex()).ariaLabel !== this.#announced) {
+        this.#announceSelected();
+      }
     }
     if (element.offsetHeight !== oldHeight) {
       this.#list.viewportResized();
@@ -436,9 +442,13 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
   #selectionMoved(): void {
     const item = this.#list.selectedItem();
     this.#chosen = item !== null && this.#provider ? {item, key: this.#provider.itemKeyAt(item)} : null;
+    this.#announceSelected();
+  }
+
+  #announceSelected(): void {
     const index = this.#list.selectedIndex();
-    const text = this.#list.elementAtIndex(index).ariaLabel ?? '';
-    ARIAUtils.alert(i18nString(UIStrings.sItemSOfS, {PH1: text, PH2: index + 1, PH3: this.#items.length}));
+    this.#announced = this.#list.elementAtIndex(index).ariaLabel ?? '';
+    ARIAUtils.alert(i18nString(UIStrings.sItemSOfS, {PH1: this.#announced, PH2: index + 1, PH3: this.#items.length}));
   }
 
   #selectItem(item: number | null): void {
