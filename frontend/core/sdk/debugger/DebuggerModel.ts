@@ -277,8 +277,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       return;
     }
     this.#enabled = false;
-    await this.#sendAsyncStackDepth();
-    await this.agent.invoke_disable();
+    void this.#sendAsyncStackDepth();
+    const disabled = this.agent.invoke_disable();
+    if (this.isPaused()) {
+      // Test runners have a debugger session of their own, which would keep the program paused. Only now can it no longer
+      // stop at the next breakpoint of ours.
+      this.resume();
+    }
+    await disabled;
     this.#comingStop.endWaiting();
     this.globalObjectCleared();
     this.dispatchEventToListeners('DebuggerWasDisabled', this);
