@@ -1,9 +1,11 @@
-import {beforeEach, expect, test} from 'vitest';
+import {beforeEach, expect, test, vi} from 'vitest';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {attachToNode} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -97,6 +99,15 @@ test('a worker that stands in for a frame that is gone gives way to the page', a
   expect(current()).toBe('worker');
   announce(3, 'main', {frameId: 'top'});
   expect(current()).toBe('main');
+});
+
+test('in a Node process, only the program itself is chosen, not what it has made with "node:vm"', async () => {
+  const program = `const page = require('node:vm').createContext({}, {name: 'jsdom'}); setInterval(() => page, 1000);`;
+  const {target} = await attachToNode(program, {waits: false});
+  await vi.waitUntil(() => target.model(RuntimeModel)?.executionContexts().length === 2);
+  expect(context.flavor(ExecutionContext)?.isDefault).toBe(true);
+  choose(target, 'jsdom');
+  expect(current()).toBe('jsdom');
 });
 
 test('current target and context follow each other, and what is gone is replaced', async () => {

@@ -103,7 +103,7 @@ export class ExecutionContextSelector implements SDKModelObserver<RuntimeModel> 
 
   #switchIfNecessary(executionContext: ExecutionContext): boolean {
     const isNecessary =
-      (!this.#context.flavor(ExecutionContext) && !executionContext.isOfInspector) ||
+      (!this.#context.flavor(ExecutionContext) && isOffered(executionContext)) ||
       this.#shouldSwitchTo(executionContext);
     if (isNecessary) {
       this.#choose(executionContext);
@@ -123,9 +123,17 @@ export class ExecutionContextSelector implements SDKModelObserver<RuntimeModel> 
   }
 }
 
-/** The inspector's own contexts are only for those who choose them. */
 function firstOf(contexts: readonly ExecutionContext[]): ExecutionContext | undefined {
-  return contexts.find(({isOfInspector}) => !isOfInspector);
+  return contexts.find(isOffered);
+}
+
+/**
+ * The inspector's own contexts are only for those who choose them, and so are those that a Node program makes with
+ * `node:vm`: they lack `process` and all else of Node.
+ */
+function isOffered(executionContext: ExecutionContext): boolean {
+  const isOfNode = executionContext.target().type() === Type.NODE;
+  return !executionContext.isOfInspector && (executionContext.isDefault || !isOfNode);
 }
 
 /** The same for the context that takes a default context's place when its page is loaded anew. */

@@ -146,7 +146,7 @@ describe('enabling', () => {
       null,
       null,
     ]);
-    expect(commands().slice(-2)).toEqual(['Debugger.setAsyncCallStackDepth', 'Debugger.disable']);
+    expect(commands().slice(-3)).toEqual(['Debugger.setAsyncCallStackDepth', 'Debugger.disable', 'Debugger.resume']);
     await model.resumeModel();
     expect(events).toEqual([
       'GlobalObjectCleared',

@@ -100,6 +100,8 @@ export type EvaluateOnCallFrameCallback = (
   options: EvaluationOptions,
 ) => Promise<EvaluationResult | null>;
 export type SynchronizeBreakpointsCallback = (script: Script) => Promise<void>;
+/** Resolve to true if the program has stopped at breakpoints that no longer belong there: it then goes on. */
+export type OutdatedBreakpointsCallback = (breakpointIds: string[], location: Location) => Promise<boolean>;
 
 /**
  * How many scripts without a name that couldn't be parsed are kept. They are never shown. When there are more, the
@@ -148,6 +150,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   #computeAutoStepRangesCallback: ComputeAutoStepRangesCallback | null = null;
   #expandCallFramesCallback: ExpandCallFramesCallback | null = null;
   #synchronizeBreakpointsCallback: SynchronizeBreakpointsCallback | null = null;
+  #outdatedBreakpointsCallback: OutdatedBreakpointsCallback | null = null;
 
   constructor(target: Target) {
     super(target);
@@ -277,8 +280,14 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       return;
     }
     this.#enabled = false;
-    await this.#sendAsyncStackDepth();
-    await this.agent.invoke_disable();
+    void this.#sendAsyncStackDepth();
+    const disabled = this.agent.invoke_disable();
+    if (this.isPaused()) {
+      // Test runners have a debugger session of their own, which would keep the program paused. Only now can it no longer
+      // stop at the next breakpoint of ours.
+      this.resume();
+    }
+    await disabled;
     this.#comingStop.endWaiting();
     this.globalObjectCleared();
     this.dispatchEventToListeners('DebuggerWasDisabled', this);
@@ -413,7 +422,11 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       return;
     }
     const pauseEnds = ++this.#pauseEnds;
-    if (await this.#comingStop.isUnwanted(event)) {
+    const areOutdated = async (breakpointIds: string[]) => {
+      const location = Location.fromPayload(this, callFrames[0].location);
+      return (await this.#outdatedBreakpointsCallback?.(breakpointIds, location)) ?? false;
+    };
+    if (await this.#comingStop.isUnwanted(event, areOutdated)) {
       if (pauseEnds === this.#pauseEnds) {
         this.resume();
       }
@@ -551,6 +564,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
   setSynchronizeBreakpointsCallback(callback: SynchronizeBreakpointsCallback | null): void {
     this.#synchronizeBreakpointsCallback = callback;
+  }
+
+  setOutdatedBreakpointsCallback(callback: OutdatedBreakpointsCallback | null): void {
+    this.#outdatedBreakpointsCallback = callback;
   }
 
   // ---- Breakpoints

@@ -1,5 +1,6 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {RequestFacts} from './RequestFacts.ts';
+import {timeOf} from './reportedValues.ts';
 
 /**
  * When a request was sent and answered, and how much was transferred. Times are in seconds on the backend's clock, and
@@ -175,7 +176,7 @@ export abstract class RequestTimes extends RequestFacts {
   }
 
   addDataReceivedEvent({timestamp, dataLength, encodedDataLength}: Protocol.Network.DataReceivedEvent): void {
-    this.endTime = timestamp;
+    this.endTime = timeOf(timestamp);
     this.#resourceSize = (this.#resourceSize ?? 0) + dataLength;
     this.#transferSize = this.transferSize + Math.max(0, encodedDataLength);
   }

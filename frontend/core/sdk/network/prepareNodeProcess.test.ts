@@ -83,6 +83,24 @@ test.each([
   },
 );
 
+test('the times of a process that has run for days are exact', async () => {
+  const {target, node} = await attachToNode('setInterval(() => {}, 1000)', {waits: false, args});
+  const manager = target.model(NetworkManager)!;
+  await manager.enabled;
+  const finished = manager.once('RequestFinished');
+  await node.evaluate(`(() => {
+    const {requestWillBeSent, dataReceived, responseReceived, loadingFinished} = process.getBuiltinModule('inspector').Network;
+    const at = seconds => ({requestId: 'r1', timestamp: 200_000 + seconds});
+    const url = 'http://a.test/';
+    requestWillBeSent({...at(0.25), wallTime: 1.8e12, request: {url, method: 'GET', headers: {}}});
+    responseReceived({...at(0.2512), type: 'Fetch', response: {url, status: 200, statusText: '', headers: {}}});
+    dataReceived?.({...at(0.253), dataLength: 1, encodedDataLength: 1, data: Buffer.from('a')});
+    loadingFinished(at(0.2534));
+  })()`);
+  const {latency, duration} = await finished;
+  expect([latency, duration].map(seconds => seconds.toFixed(5))).toEqual(['0.00120', '0.00340']);
+});
+
 test('a process that loads a module of Node meanwhile goes on', async () => {
   // Runs while "stream" is being loaded, if that wasn't done at the start.
   const program = `const {prototype} = require('node:events');

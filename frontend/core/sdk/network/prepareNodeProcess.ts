@@ -6,6 +6,8 @@ interface ReportedEvent {
   data?: Uint8Array | string;
   errorText?: unknown;
   request?: {headers: object};
+  /** In seconds since the start of the process; Node 20 counts from the epoch. */
+  timestamp: number;
 }
 
 /**
@@ -65,10 +67,13 @@ function prepare(): boolean {
   for (const [name, report] of Object.entries(reports)) {
     reports[name] = (event: ReportedEvent) => {
       try {
-        const {data, errorText, request} = event;
+        const {data, errorText, request, timestamp} = event;
         const bytes = typeof data === 'string' && bytesOf(data);
         report({
           ...event,
+          // Node writes only six digits, so the times of an old process would be rounded to seconds. Whole numbers are
+          // written in full: `timeOf` reads these as microseconds.
+          ...(timestamp > 100 && timestamp < 1e9 && {timestamp: 1e15 + Math.round(timestamp * 1e6)}),
           ...(bytes && {data: bytes, dataLength: bytes.length, encodedDataLength: bytes.length}),
           // The program may abort a request with any value.
           ...(name === 'loadingFailed' && {errorText: String(errorText ?? '')}),

@@ -28,9 +28,13 @@ export function numberOf(value: unknown, fallback: number): number {
   return typeof number === 'number' && Number.isFinite(number) ? number : fallback;
 }
 
-/** A time in seconds. If an event has no time, the time of its arrival is used. */
+/**
+ * A time in seconds. If an event has no time, the time of its arrival is used. `prepareNodeProcess` lets Node report
+ * microseconds, to which it adds 1e15.
+ */
 export function timeOf(value: unknown): number {
-  return typeof value === 'number' ? value : numberOf(value, Date.now() / 1000);
+  const time = typeof value === 'number' ? value : numberOf(value, Date.now() / 1000);
+  return time >= 1e15 ? (time - 1e15) / 1e6 : time;
 }
 
 /** In seconds since the epoch. Some versions of Node report milliseconds, which as seconds would be in a far future. */

@@ -50,6 +50,10 @@ export interface EventTypes {
   CommandEvaluated: CommandEvaluatedEvent;
 }
 
+/** How many logged objects of a program can be expanded. It keeps them in its memory until they are released. */
+const MAX_LOGGED_OBJECTS = 10_000;
+const RELEASE_BATCH = 100;
+
 const levels: Record<string, MessageLevel> = {debug: 'verbose', error: 'error', assert: 'error', warning: 'warning'};
 
 /** The console messages of one target in the order of arrival. */
@@ -60,6 +64,8 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   readonly #messagesByTimestamp = new Multimap<number, ConsoleMessage>();
   readonly #messagesByException = new Map<RuntimeModel, Map<number, ConsoleMessage>>();
   #lastEntryNumber = 0;
+  /** The ids of the last ones, oldest first. */
+  #loggedObjects: string[] = [];
   #warnings = 0;
   #errors = 0;
   #violations = 0;
@@ -178,6 +184,10 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   }
 
   #consoleAPICalled(runtimeModel: RuntimeModel, call: ConsoleAPICall): void {
+    if (call.entryNumber === undefined) {
+      // The debug server itself forgets the oldest objects of apps.
+      this.#releaseOldObjects(runtimeModel, call.args);
+    }
     const frame = call.stackTrace?.callFrames[0];
     const level = Object.hasOwn(levels, call.type) ? levels[call.type] : 'info';
     const message = new ConsoleMessage(runtimeModel, 'console-api', level, textOf(call.args[0]), {
@@ -194,6 +204,16 @@ export class ConsoleModel extends SDKModel<EventTypes> {
     if (!this.#isReplayed(message, call.entryNumber)) {
       this.addMessage(message);
       this.#lastEntryNumber = call.entryNumber ?? this.#lastEntryNumber;
+    }
+  }
+
+  #releaseOldObjects(runtimeModel: RuntimeModel, newObjects: readonly Protocol.Runtime.RemoteObject[]): void {
+    const logged = this.#loggedObjects;
+    logged.push(...newObjects.flatMap(({objectId}) => objectId ?? []));
+    if (logged.length >= MAX_LOGGED_OBJECTS + RELEASE_BATCH) {
+      for (const objectId of logged.splice(0, logged.length - MAX_LOGGED_OBJECTS)) {
+        void runtimeModel.agent.invoke_releaseObject({objectId});
+      }
     }
   }
 
@@ -222,6 +242,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
       affectedResources,
     );
     message.setExceptionId(details.exceptionId);
+    this.#releaseOldObjects(runtimeModel, details.exception ? [details.exception] : []);
     this.addMessage(message);
   }
 

@@ -216,7 +216,7 @@ export class ParameterFormatter {
       const container = document.createElement('span');
       const name = container.createChild('span');
       await formatObjectAsFunction(target, name, true, includePreview, this.#detailsOf(target));
-      if (target !== object) {
+      if (target.objectId !== object.objectId) {
         this.#appendNote(container, UIStrings.functionWasResolvedFromBound);
       }
       return [...container.childNodes];

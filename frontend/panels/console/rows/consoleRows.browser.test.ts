@@ -119,6 +119,16 @@ describe('a message says', () => {
     expect(textOf(row)).toBe('ƒ add(a, b) { return a + b }');
   });
 
+  it('nothing of a bound function beside any other one, also when it is drawn again', async () => {
+    const {objectId, description} = await engine.value('function add() {}');
+    const row = show({parameters: [{type: 'function', objectId, description}]});
+    await row.whenComplete();
+    row.dispose();
+    root.append(row.element());
+    await row.whenComplete();
+    expect([textOf(row), find(row, '.info-note')]).toEqual(['ƒ add() {}', null]);
+  });
+
   it('an error with its causes, each once', async () => {
     const row = await log([
       `(() => { const error = new TypeError('one', {cause: new Error('two')}); error.cause.cause = error; return error })()`,

@@ -1,12 +1,14 @@
-import {beforeEach, expect, test} from 'vitest';
+import {beforeEach, expect, test, vi} from 'vitest';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {CPUThrottlingManager, LowTierThrottlingOption} from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
+import {attachToNode} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
-import {BackgroundRecording, TraceRecording, untilTargetsAreThere} from './Recordings.ts';
+import {BackgroundRecording, CPUProfileRecording, TraceRecording, untilTargetsAreThere} from './Recordings.ts';
 
 const ADDRESS = 'https://shop.example/#cart';
 const CLIENT = {recordingProgress() {}, loadingProgress() {}};
@@ -62,6 +64,27 @@ test('a refused stop is a failure, after which throttling is back and the events
   await expect(recording.stop()).rejects.toThrow('Not now');
   expect(throttling.cpuThrottlingOption()).toBe(LowTierThrottlingOption);
   expect(recording.eventsSoFar()).toEqual([{name: 'early'}]);
+});
+
+test('a profile of a paused program begins with its next statement, also if the program has a debugger session', async () => {
+  const {target, node} = await attachToNode(`
+    const session = new (require('node:inspector').Session)();
+    session.connect();
+    session.post('Debugger.enable');
+    debugger;
+    (function firstWork() { for (const end = Date.now() + 20; Date.now() < end; ); })();
+    globalThis.isDone = true;
+    setInterval(() => {}, 1000);`);
+  const debuggerModel = target.model(DebuggerModel)!;
+  const paused = debuggerModel.once('DebuggerPaused');
+  debuggerModel.resume();
+  await paused;
+  const recording = new CPUProfileRecording();
+  await recording.start();
+  await vi.waitUntil(() => node.evaluate('globalThis.isDone'));
+  const {traceEvents} = await recording.stop();
+  await recording.dispose();
+  expect(JSON.stringify(traceEvents)).toContain('"firstWork"');
 });
 
 test('a trace captured in the background is handed over when it is complete', async () => {

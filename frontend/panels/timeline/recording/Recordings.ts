@@ -227,8 +227,10 @@ export class CPUProfileRecording implements Recording, Observer {
   }
 
   async start(): Promise<void> {
+    // A paused program goes on with the suspension, so the profiler has to be there first.
+    const started = this.#profiler.debuggerModel().isPaused() && this.#profiler.startRecording();
     await TargetManager.instance().suspendAllTargets(SUSPEND_REASON);
-    const error = (await this.#profiler.startRecording()).getError();
+    const error = (await (started || this.#profiler.startRecording())).getError();
     if (error) {
       throw new Error(error);
     }

@@ -203,6 +203,15 @@ it('lists a large object of the debug server, and says so when the server has fo
   expect(textsBelow(await show('{}'))).toEqual(['No properties']);
 });
 
+it.each(['{tea: 1}', 'new Array(250).fill(1)', 'new Map([[1, 2]])'])(
+  'says so when %s was released',
+  async expression => {
+    const value = await engine.value(expression);
+    value.release();
+    expect(textsBelow(await show(value))).toEqual(['<value unavailable>']);
+  },
+);
+
 it('opens the entries of a collection, and restarts the path there', async () => {
   const root = await show('new Map([["a", {b: 1}]])');
   const entries = rowOf(root, '[[Entries]]');

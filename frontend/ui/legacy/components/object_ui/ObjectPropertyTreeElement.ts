@@ -126,6 +126,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
         linkifier,
         ObjectPropertyTreeElement,
       );
+      appendNoteIfReleased(treeElement, value);
       return;
     }
     const visibleLimit = InitialVisibleChildrenLimit + furtherRowCount;
@@ -170,6 +171,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
         visibleLimit,
       );
     }
+    appendNoteIfReleased(treeElement, value);
   }
 
   /** Puts the rows below the node, for properties that the caller has already. */
@@ -665,6 +667,13 @@ function listRows(
 const hasRow = ({getter, setter}: RemoteObjectProperty): boolean => Boolean(getter || !setter);
 
 const isEntries = ({name, synthetic}: RemoteObjectProperty): boolean => synthetic && name === '[[Entries]]';
+
+/** The oldest logged objects are released, and then the program can't tell what they hold. */
+function appendNoteIfReleased(treeElement: TreeElement, {preview}: RemoteObject): void {
+  if (preview) {
+    ObjectPropertyTreeElement.appendEmptyPlaceholderIfNeeded(treeElement, i18nString(UIStrings.valueUnavailable));
+  }
+}
 
 function rowAppender(owner?: RemoteObject, linkifier?: Linkifier) {
   return (treeNode: TreeElement, property: RemoteObjectProperty): TreeElement => {

@@ -1,16 +1,18 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {RevealerRegistry, registerRevealer} from '#core/common/registration/Revealer.ts';
+import {moduleSetting, type RegExpSetting} from '#core/common/settings/Settings.ts';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {ConsoleModel, CSSModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {BreakpointLocation} from '#models/breakpoints/BreakpointManager.ts';
 import {type Bindings, createBindings} from '#testing/bindings.ts';
 import {rightClick} from '#testing/menus.ts';
 import {setUpPage} from '#testing/page.ts';
-import {attachToPage, childTarget} from '#testing/realTargets.ts';
+import {attachToNode, attachToPage, childTarget} from '#testing/realTargets.ts';
 import {buildStackTraceRows, type StackTraceFrameRow} from './JSPresentationUtils.ts';
 import {Linkifier} from './Linkifier.ts';
 
@@ -95,6 +97,23 @@ test('the frame of a logpoint leads to the logpoint, and its menu changes the ig
   await expect.poll(isIgnored).toEqual([true, true]);
   rightClick(links[1]).choose('Remove from ignore list');
   await expect.poll(isIgnored).toEqual([true, false]);
+});
+
+test('a log of a Node program leads to the program, also if Node has called the logger', async () => {
+  (moduleSetting('skip-stack-frames-pattern') as RegExpSetting).setAsArray([{pattern: 'logger'}]);
+  const {target} = await attachToNode(
+    {
+      'main.js': 'const {log} = require("logger");\nsetInterval(() => log("tea"), 50);',
+      'node_modules/logger/index.js': `const storage = new (require('node:async_hooks').AsyncLocalStorage)();
+        exports.log = text => storage.run(1, () => console.log(text));`,
+    },
+    {waits: false},
+  );
+  // What was logged before the connection has only its top frame.
+  const isWhole = ({stackTrace}: ConsoleMessage) => stackTrace!.callFrames.length > 1;
+  const {stackTrace} = await vi.waitUntil(() => target.model(ConsoleModel)!.messages().find(isWhole));
+  const link = document.body.appendChild(new Linkifier().linkifyStackTraceTopFrame(target, stackTrace!));
+  await expect.poll(() => link.textContent).toBe('main.js:2');
 });
 
 test('links to the scripts of a worker name its file, also if they are made when it has ended', async () => {

@@ -42,9 +42,14 @@ export function nameOfLostScript(owner: IdOwner, {scriptId, url, lineNumber}: Pl
   return isLost && DebuggerWorkspaceBinding.hasInstance() ? `VM${scriptId}:${lineNumber + 1}` : undefined;
 }
 
-/** The places of a stack, from the top frame through all asynchronous parts. None if the top frame's is not known. */
+/**
+ * The places of a stack, from the top frame through all asynchronous parts. None if the top frame's is not known. Functions
+ * of Node, which may run a part of the program, only count if there are no others.
+ */
 export function findRawLocations(owner: IdOwner, stackTrace: Protocol.Runtime.StackTrace): RawLocation[] {
-  const locations = framesOf(stackTrace).map(frame => findRawLocation(owner, frame));
+  const frames = framesOf(stackTrace);
+  const ofProgram = frames.filter(({url}) => !url.startsWith('node:'));
+  const locations = (ofProgram.length ? ofProgram : frames).map(frame => findRawLocation(owner, frame));
   return locations[0] ? locations.filter(location => location !== null) : [];
 }
 
