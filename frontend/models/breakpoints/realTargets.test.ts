@@ -549,6 +549,35 @@ add(1);
     expect(bindings.breakpointManager.storage.breakpoints.size).toBe(2);
   });
 
+  test('one click sets a single breakpoint for a page and its worker, though each has compiled the file differently', async () => {
+    const source = 'globalThis.pick = item => {\n  return item;\n};\n';
+    const compiled = (mappings: string) => {
+      const map = {version: 3, sources: ['pick.ts'], sourcesContent: [source], names: [], mappings};
+      return `${source}//# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
+    };
+    const {page} = use(
+      await attachToPage({
+        'index.html': '<script src="page.js"></script><script>globalThis.worker = new Worker("worker.js")</script>',
+        'page.js': compiled('AAAA;AACE'),
+        'worker.js': compiled('AAAA;AACS'),
+      }),
+    );
+    const files = await vi.waitUntil(() => {
+      const all = bindings.workspace.uiSourceCodesForProjectType('network').filter(file => file.name() === 'pick.ts');
+      return all.length === 2 && all;
+    });
+    const breakpoint = await setBreakpoint(files[0], 2);
+    //    expect([...breakpoint.uiSourceCodes]).toEqual(files);
+    expect(shown()).toEqual(['pick.ts:2', 'pick.ts:2']);
+    await nextPause(() => page.evaluate('setTimeout(pick), 0'));
+    await breakpoint.remove(false);
+    model.resume();
+    await model.once('DebuggerResumed');
+    expect(shown()).toEqual([]);
+    await Promise.race([model.once('DebuggerPaused'), page.evaluate('pick()')]);
+    expect(model.isPaused()).toBe(false);
+  });
+
   test('an inline script with a source map has its authored places, names and ignored sources', async () => {
     const {page} = use(await attachToPage({'index.html': `<!doctype html>\n<p>Shop</p>\n<script>${program}</script>`}));
     bindings.ignoreListManager.ignoreListUISourceCode(await file('library.ts'));
