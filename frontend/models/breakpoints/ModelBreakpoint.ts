@@ -262,6 +262,13 @@ export class ModelBreakpoint {
       : this.#model.setBreakpointInAnonymousScript(scriptHash, lineNumber, columnNumber, condition);
   }
 
+  /** For a backend that has forgotten the breakpoint. It gives the same ids again. */
+  async setAgain(): Promise<void> {
+    const state = this.#currentState ?? [];
+    const results = await Promise.all(state.map(position => this.#setInBackend(position, this.#isSetByHash)));
+    await Promise.all(results.flatMap(({locations}) => locations).map(at => this.addResolvedLocation(at)));
+  }
+
   // ---- Resolved locations
 
   async breakpointResolved({data: location}: {data: RawLocation}): Promise<void> {
