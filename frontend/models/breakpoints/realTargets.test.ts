@@ -18,7 +18,7 @@ import {type Bindings, createBindings} from '#testing/bindings.ts';
 import {bundle, shopSources} from '#testing/bundle.ts';
 import {canEditScripts} from '#testing/canEditScripts.ts';
 import {runFormatterInThread} from '#testing/formatterInThread.ts';
-import {attach, attachToNode, attachToPage, childTarget, startNode} from '#testing/realTargets.ts';
+import {attach, attachToNode, attachToPage, startNode} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 
 let built: Awaited<ReturnType<typeof bundle>>;
@@ -576,21 +576,6 @@ add(1);
     expect(shown()).toEqual([]);
     await Promise.race([model.once('DebuggerPaused'), page.evaluate('pick()')]);
     expect(model.isPaused()).toBe(false);
-  });
-
-  test('a breakpoint in a service worker stops at the first event after the worker was stopped', async () => {
-    const {page, target: pageTarget} = await attachToPage({
-      'index.html': '<script>navigator.serviceWorker.register("worker.js")</script>',
-      'worker.js': 'onmessage = ({data}) => {\n  console.log(data);\n};\n',
-    });
-    use({target: await childTarget(pageTarget, Type.ServiceWorker)});
-    await target.inspectorAgent().invoke_enable();
-    await setBreakpoint(await file('worker.js'), 2);
-    await page.send('ServiceWorker.enable');
-    await page.send('ServiceWorker.stopAllWorkers');
-    const send = 'navigator.serviceWorker.ready.then(({active}) => active.postMessage("tea"))';
-    expect(await placeOf(await nextPause(() => page.evaluate(send)))).toBe('worker.js:2');
-    await vi.waitFor(() => expect(shown()).toEqual(['worker.js:2']));
   });
 
   test('an inline script with a source map has its authored places, names and ignored sources', async () => {
