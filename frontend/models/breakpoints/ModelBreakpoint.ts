@@ -339,6 +339,10 @@ export class ModelBreakpoint {
     if (uiLocation) {
       this.#shownLocations.set(liveLocation, uiLocation);
       this.#breakpoint.uiLocationAdded(uiLocation);
+      if (uiLocation.uiSourceCode.contentType().isFromSourceMap()) {
+        // If its text isn't there, this updates the location, and the breakpoint is shown in the compiled code.
+        void uiLocation.uiSourceCode.requestContentData();
+      }
     }
   }
 

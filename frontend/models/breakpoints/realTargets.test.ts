@@ -447,6 +447,32 @@ globalThis.add = add;
   });
 });
 
+test('a compiled script whose source is missing keeps its breakpoints and its pauses', async () => {
+  const map = {version: 3, sources: ['../src/server.ts'], names: [], mappings: 'AAIA;AACA;AACA;AACA'};
+  const program = `setInterval(() => {\n  globalThis.step = 1;\n  step = 2;\n}, 50);\n`;
+  const {node} = use(
+    await attachToNode(
+      {
+        'dist/server.js': `${program}//# ${'sourceMappingURL'}=server.js.map`,
+        'dist/server.js.map': JSON.stringify(map),
+      },
+      {waits: false},
+    ),
+  );
+  await file('server.ts');
+  await setBreakpoint(await file('server.js'), 2);
+  expect(shown()).toEqual(['server.js:2']);
+  await vi.waitUntil(() => model.isPaused());
+  expect(await placeOf(model.callFrames![0])).toBe('server.js:2');
+  expect(await placeOf(await nextPause(() => model.stepOver()))).toBe('server.js:3');
+
+  await target.router()?.connection().disconnect();
+  restartWorkbench();
+  use({target: attach(node.address, Type.NODE)});
+  await file('server.ts');
+  await vi.waitFor(() => expect(shown()).toEqual(['server.js:2']));
+});
+
 test('files that a test runner runs in a context of their own are debugged like any other', async () => {
   const main = `const {runInNewContext} = require('node:vm');
 runInNewContext('debugger;', {}, {filename: __dirname + '/shop.test.js'});`;
