@@ -3,6 +3,7 @@ import {reveal} from '#core/common/registration/Revealer.ts';
 import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
+import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -26,6 +27,8 @@ import {SourceTexts} from './SourceTexts.ts';
 
 /** This many of the newest breakpoints are set before their files have loaded. Older ones wait for their files. */
 const INITIAL_RESTORE_COUNT = 100;
+/** How long a stop may wait for the source map that tells whether it is wanted, in milliseconds. */
+const MAP_PATIENCE = 1000;
 
 export const Events = Object.freeze({
   BreakpointAdded: 'breakpoint-added',
@@ -154,12 +157,14 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   }
 
   modelAdded(debuggerModel: DebuggerModel): void {
+    debuggerModel.setOutdatedBreakpointsCallback(this.#areOutdated.bind(this));
     if (experiments.isEnabled('instrumentation-breakpoints')) {
       debuggerModel.setSynchronizeBreakpointsCallback(this.restoreBreakpointsForScript.bind(this));
     }
   }
 
   modelRemoved(debuggerModel: DebuggerModel): void {
+    debuggerModel.setOutdatedBreakpointsCallback(null);
     debuggerModel.setSynchronizeBreakpointsCallback(null);
   }
 
@@ -428,9 +433,33 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     await Promise.all(this.#updateBindingsCallbacks.map(callback => callback(uiSourceCode)));
   }
 
-  /** The script doesn't run before this has set its breakpoints. */
+  /**
+   * A new build starts with the breakpoints at their positions in the last one, because it may run before its source map is
+   * there. If it stops at one of these, waits for the map, sets the breakpoints where they belong, and tells whether none
+   * belongs there.
+   */
+  async #areOutdated(breakpointIds: string[], location: RawLocation): Promise<boolean> {
+    const {debuggerModel} = location;
+    const script = location.script();
+    const areCurrent = this.hitBreakpoints({debuggerModel, breakpointIds}).some(
+      breakpoint => !breakpoint.modelBreakpoint(debuggerModel)!.isRememberedFor(script),
+    );
+    if (areCurrent || !script?.sourceMapURL) {
+      return false;
+    }
+    // The map may be on a server that is paused itself.
+    const isLate = new Promise<boolean>(resolve => setTimeout(resolve, MAP_PATIENCE, true));
+    if (await Promise.race([isLate, this.restoreBreakpointsForScript(script)])) {
+      return false;
+    }
+    const place = await this.debuggerWorkspaceBinding.rawLocationToUILocation(location);
+    const shown = place ? [...(this.#shownLocations.get(place.uiSourceCode)?.values() ?? [])] : [];
+    return !shown.some(({uiLocation}) => uiLocation.lineNumber === place?.lineNumber);
+  }
+
+  /** Completes when the script has its breakpoints. */
   async restoreBreakpointsForScript(script: Script): Promise<void> {
-    if (!experiments.isEnabled('instrumentation-breakpoints') || !script.sourceURL) {
+    if (!script.sourceURL) {
       return;
     }
     const {debuggerModel} = script;
@@ -470,7 +499,10 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   }
 
   /** The breakpoints that have caused the pause. A new script may pause before its file exists. */
-  hitBreakpoints({debuggerModel, breakpointIds}: DebuggerPausedDetails): Breakpoint[] {
+  hitBreakpoints({
+    debuggerModel,
+    breakpointIds,
+  }: Pick<DebuggerPausedDetails, 'debuggerModel' | 'breakpointIds'>): Breakpoint[] {
     return [...this.#breakpointById.values()].filter(breakpoint =>
       breakpointIds.some(id => breakpoint.modelBreakpoint(debuggerModel)?.hasBackendId(id)),
     );

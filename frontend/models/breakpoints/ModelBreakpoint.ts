@@ -66,6 +66,11 @@ export class ModelBreakpoint {
     return this.#backendIds.includes(id);
   }
 
+  /** Whether its positions come from an earlier build, because the source map of this script isn't known yet. */
+  isRememberedFor(script: Script | null): boolean {
+    return this.#isAuthored() && !this.#currentState?.some(({scriptHash}) => scriptHash === script?.hash);
+  }
+
   wasSetIn(scriptId: string): boolean {
     return this.#resolvedScriptIds.has(scriptId);
   }

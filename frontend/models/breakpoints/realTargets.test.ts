@@ -398,6 +398,20 @@ globalThis.add = add;
     await vi.waitFor(() => expect([shown(), storedLines()]).toEqual([['cart.ts:8'], [8]]));
   });
 
+  test('a process that is started again with another text only stops where its breakpoints are now', async () => {
+    const {cart} = await start();
+    await setBreakpoint(cart, 5);
+    await setBreakpoint(cart, 6);
+    target.dispose('ended');
+    // The last place of the first one has other code now, and that of the second one belongs to the first.
+    const run = moduleOf(`globalThis.isOther = true;\n${CART}add(1, 2);\n`, 0);
+    use(
+      await attachToNode(`require('node:vm').runInThisContext(${JSON.stringify(run)}); setInterval(() => {}, 1000);`),
+    );
+    const places = [await placeOf(await nextPause()), await placeOf(await nextPause())];
+    expect(places).toEqual(['cart.ts:6', 'cart.ts:7']);
+  });
+
   test('what React makes with the old text leaves the file and its breakpoint alone', async () => {
     const {node, cart} = await start();
     await setBreakpoint(cart, 6);

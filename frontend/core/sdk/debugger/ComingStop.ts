@@ -55,15 +55,22 @@ export class ComingStop {
     }
   }
 
-  /** To be called when the runtime has stopped. Tells whether it has done so for nothing else than an unwanted pause. */
-  async isUnwanted({callFrames, reason, data, hitBreakpoints}: Protocol.Debugger.PausedEvent): Promise<boolean> {
+  /**
+   * To be called when the runtime has stopped. Tells whether it has done so for nothing else than an unwanted pause, or for
+   * breakpoints that are outdated.
+   */
+  async isUnwanted(
+    {callFrames, reason, data, hitBreakpoints}: Protocol.Debugger.PausedEvent,
+    areOutdated: (breakpointIds: string[]) => Promise<boolean>,
+  ): Promise<boolean> {
     const stop = this.#stop;
     this.#stop = null;
     const reasons = reason === 'ambiguous' ? (data?.reasons as Array<{reason: string}>) : [{reason}];
     if (
-      stop !== 'unwanted' ||
-      hitBreakpoints?.length ||
-      reasons.some(({reason}) => !['other', 'step'].includes(reason))
+      stop === 'pause' ||
+      stop === 'step' ||
+      reasons.some(({reason}) => !['other', 'step'].includes(reason)) ||
+      !(hitBreakpoints?.length ? await areOutdated(hitBreakpoints) : stop)
     ) {
       return false;
     }

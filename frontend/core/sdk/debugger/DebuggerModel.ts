@@ -102,6 +102,8 @@ export type EvaluateOnCallFrameCallback = (
   options: EvaluationOptions,
 ) => Promise<EvaluationResult | null>;
 export type SynchronizeBreakpointsCallback = (script: Script) => Promise<void>;
+/** Resolve to true if the program has stopped at breakpoints that no longer belong there: it then goes on. */
+export type OutdatedBreakpointsCallback = (breakpointIds: string[], location: Location) => Promise<boolean>;
 
 /**
  * How many scripts without a name that couldn't be parsed are kept. They are never shown. When there are more, the
@@ -150,6 +152,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   #computeAutoStepRangesCallback: ComputeAutoStepRangesCallback | null = null;
   #expandCallFramesCallback: ExpandCallFramesCallback | null = null;
   #synchronizeBreakpointsCallback: SynchronizeBreakpointsCallback | null = null;
+  #outdatedBreakpointsCallback: OutdatedBreakpointsCallback | null = null;
 
   constructor(target: Target) {
     super(target);
@@ -419,7 +422,11 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       return;
     }
     const pauseEnds = ++this.#pauseEnds;
-    if (await this.#comingStop.isUnwanted(event)) {
+    const areOutdated = async (breakpointIds: string[]) => {
+      const location = Location.fromPayload(this, callFrames[0].location);
+      return (await this.#outdatedBreakpointsCallback?.(breakpointIds, location)) ?? false;
+    };
+    if (await this.#comingStop.isUnwanted(event, areOutdated)) {
       if (pauseEnds === this.#pauseEnds) {
         this.resume();
       }
@@ -557,6 +564,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
   setSynchronizeBreakpointsCallback(callback: SynchronizeBreakpointsCallback | null): void {
     this.#synchronizeBreakpointsCallback = callback;
+  }
+
+  setOutdatedBreakpointsCallback(callback: OutdatedBreakpointsCallback | null): void {
+    this.#outdatedBreakpointsCallback = callback;
   }
 
   // ---- Breakpoints
