@@ -499,6 +499,27 @@ test.each(['reloaded', 'closed'])('a page keeps its breakpoints if the inspector
   await user.standsAt(/debugger/);
 });
 
+test('a breakpoint in a service worker stops at its first event after each start', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<script>navigator.serviceWorker.register("worker.js")</script>',
+    'worker.js': 'onmessage = ({data}) => {\n  console.log(data);\n};\n',
+  });
+  await site.addressOf('service_worker');
+  const {page} = await workbench.open('rorezuvu_app', site, {panel: 'sources'});
+  const user = debuggerUser(page);
+  await user.open('worker.js');
+  await user.clickGutter(/console/);
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await site.send('ServiceWorker.enable');
+  for (let start = 1; start <= 3; start++) {
+    await site.send('ServiceWorker.stopAllWorkers');
+    await site.evaluate('navigator.serviceWorker.ready.then(({active}) => active.postMessage("tea"))');
+    await user.standsAt(/console/);
+    await page.keyboard.press('F8');
+    await user.runs();
+  }
+});
+
 test('an idle Node process with a further client runs on if the inspector is reloaded or closed before a pause', async () => {
   const {page, target, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
   const askForPause = async () => {

@@ -137,13 +137,18 @@ test('node_app finds a process at an address that the user adds, and again after
 test('node_app shows the scripts of all processes, and evaluates in the chosen one', async () => {
   const {browserAddress} = await workbench.openSite({'index.html': ''});
   const {page, problems, showView} = await workbench.open('node_app', browserAddress);
+  const titles = [];
   for (const name of ['shop', 'mail']) {
-    const {host, url} = await workbench.startNode({[`${name}.js`]: `setInterval(() => {}, 1000);`}, {waits: false});
+    const node = await workbench.startNode({[`${name}.js`]: `setInterval(() => {}, 1000);`}, {waits: false});
+    const {host, url} = node;
+    titles.push(`Node.js [${await node.evaluate('process.pid')}]: ${url}`);
     await page.getByRole('button', {name: 'Add connection'}).click();
     await page.getByPlaceholder('Network address').fill(host);
     await page.keyboard.press('Enter');
     await expect.poll(() => page.title()).toBe(`RorEzuvu - Node.js: ${url}`);
   }
+  await showView('heap-profiler');
+  await expect.poll(() => page.locator('.profile-memory-usage-item-name div').allTextContents()).toEqual(titles);
   await showView('sources');
   for (const name of ['shop', 'mail']) {
     await page.getByRole('treeitem', {name: new RegExp(`${name}\\.js`)}).waitFor();

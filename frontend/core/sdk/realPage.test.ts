@@ -30,6 +30,24 @@ test('a real page, its frame from another site and its worker each have a target
   expect(frame.inspectedURL()).toBe(`${page.otherOrigin}/frame.html`);
 });
 
+test('the workers of a page are there again when it comes back', async () => {
+  createSettings();
+  registerModels();
+  const {target, page} = await attachToPage({
+    'index.html': '<script>globalThis.worker = new Worker("worker.js")</script>',
+    'worker.js': 'onmessage = ({data}) => console.log(data)',
+    'next.html': '',
+  });
+  const worker = await childTarget(target, Type.Worker);
+  await target.model(ResourceTreeModel)!.navigate(`${page.origin}/next.html`);
+  await vi.waitUntil(() => worker.isDisposed());
+  await page.evaluate('history.back()');
+  const same = await childTarget(target, Type.Worker);
+  expect(same.id()).toBe(worker.id());
+  await page.evaluate("worker.postMessage('still here')");
+  await vi.waitFor(() => expect(logged(same)).toEqual(['still here']));
+});
+
 test('the headers of an empty response are not counted as its body', async () => {
   createSettings();
   registerModels();

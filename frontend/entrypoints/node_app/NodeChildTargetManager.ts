@@ -3,6 +3,7 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import * as i18n from '#core/i18n/i18n.ts';
 import type {TargetDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {RuntimeModel} from '#core/sdk/ids.ts';
 import {announceEndOfProcess} from '#core/sdk/runtime/nodeProcessEnd.ts';
 import {runNodeProcess} from '#core/sdk/runtime/nodeProcessStart.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
@@ -13,6 +14,11 @@ import {NodeConnection} from './NodeConnection.ts';
 
 const UIStrings = {
   nodejsS: 'Node.js: {PH1}',
+  /**
+   * @example {1234} pid
+   * @example {file:///shop/server.js} url
+   */
+  nodejsProcess: 'Node.js [{pid}]: {url}',
   NodejsTitleS: 'RorEzuvu - Node.js: {PH1}',
 } as const;
 const str_ = i18n.registerUIStrings('entrypoints/node_app/NodeChildTargetManager', UIStrings);
@@ -72,6 +78,13 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
     // The first target brings the root's title.
     document.title = i18nString(UIStrings.NodejsTitleS, {PH1: url});
     this.#children.set(sessionId, {target, connection});
+    target.model(RuntimeModel)?.addEventListener('ExecutionContextCreated', ({data: context}) => {
+      // Only the context tells which of several processes of a program this is.
+      const pid = context.isDefault && /\[(\d+)\]$/.exec(context.name)?.[1];
+      if (pid) {
+        target.setName(i18nString(UIStrings.nodejsProcess, {pid, url}));
+      }
+    });
     announceEndOfProcess(target, async isFree => {
       await loadBodies(target);
       if (isFree) {

@@ -1,6 +1,7 @@
 import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {reachableAddress} from '#core/sdk/target/Connections.ts';
 
 /** The host's record of where it looks for devices and processes. */
 export type DiscoveryConfig = Record<string, unknown>;
@@ -12,7 +13,7 @@ export function addressesOf({networkDiscoveryConfig: list}: DiscoveryConfig): st
 /** Addresses without a host or a port are left out. */
 export function remoteLocationsOf(addresses: readonly string[]): Protocol.Target.RemoteLocation[] {
   return addresses.flatMap(address => {
-    const [host, portText] = address.split(':');
+    const [host, portText] = reachableAddress(address).split(':');
     const port = Number.parseInt(portText, 10);
     return host && port ? [{host, port}] : [];
   });

@@ -49,6 +49,8 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
   /** The maps of older scripts with another text of the file's source. */
   readonly #olderMapsByFile = new Multimap<UISourceCode, SourceMap>();
   readonly #olderVersions = new WeakMap<UISourceCode, OlderVersions>();
+  /** Files whose text isn't in the source map and couldn't be loaded. Their code is shown as it was compiled. */
+  readonly #missingFiles = new WeakSet<UISourceCode>();
   readonly #listeners: EventDescriptor[];
 
   constructor(debuggerModel: DebuggerModel, workspace: WorkspaceImpl, binding: ScriptLocationUpdater) {
@@ -90,7 +92,7 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
     const {lineNumber, columnNumber} = script.rawLocationToRelativeLocation(rawLocation);
     const entry = sourceMap?.findEntry(lineNumber, columnNumber, inlineFrameIndex);
     const file = entry?.sourceURL ? this.uiSourceCodeForURL(entry.sourceURL, script.isContentScript()) : null;
-    return sourceMap && entry && file ? {sourceMap, entry, file} : null;
+    return sourceMap && entry && file && !this.#missingFiles.has(file) ? {sourceMap, entry, file} : null;
   }
 
   uiLocationToRawLocations(uiSourceCode: UISourceCode, lineNumber: number, columnNumber = 0): RawLocation[] {
@@ -273,7 +275,13 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
         this.#olderMapsByFile.deleteAll(oldFile);
         project.removeUISourceCode(url);
       }
-      addAuthoredFile(project, file, sourceMap.embeddedContentByURL(url), initiator);
+      const onFailure = () => {
+        this.#missingFiles.add(file);
+        for (const backer of this.#backers(file)) {
+          void this.#binding.updateLocations(backer.script);
+        }
+      };
+      addAuthoredFile(project, file, sourceMap.embeddedContentByURL(url), initiator, onFailure);
     }
     for (const movedScript of movedScripts) {
       void this.#binding.updateLocations(movedScript);

@@ -107,6 +107,16 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     );
   }
 
+  /** The same for a place that is about to be opened. If the text of its source isn't there, it is in the compiled code. */
+  async readableUILocation(rawLocation: RawLocation): Promise<UILocation | null> {
+    const location = await this.rawLocationToUILocation(rawLocation);
+    if (!location?.uiSourceCode.contentType().isFromSourceMap()) {
+      return location;
+    }
+    await location.uiSourceCode.requestContentData();
+    return location.uiSourceCode.loadError() === null ? location : this.rawLocationToUILocation(rawLocation);
+  }
+
   /** The same without waiting. Null also if the answer takes time. */
   knownUILocation(rawLocation: RawLocation): UILocation | null {
     const ask = (mapping: DebuggerSourceMapping) => mapping.rawLocationToUILocation(rawLocation);
@@ -177,7 +187,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
   async normalizeUILocation(uiLocation: UILocation): Promise<UILocation> {
     const {uiSourceCode, lineNumber, columnNumber} = uiLocation;
     for (const rawLocation of await this.uiLocationToRawLocations(uiSourceCode, lineNumber, columnNumber)) {
-      const normalized = await this.rawLocationToUILocation(rawLocation);
+      const normalized = await this.readableUILocation(rawLocation);
       if (normalized) {
         return normalized;
       }

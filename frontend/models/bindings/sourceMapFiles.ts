@@ -8,18 +8,19 @@ import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts
 
 /**
  * Adds an original source to its project. If the map doesn't contain its content, this is loaded from the URL when
- * needed.
+ * needed, and `onFailure` is called if that fails.
  */
 export function addAuthoredFile(
   project: ContentProviderBasedProject,
   file: UISourceCode,
   embeddedContent: string | null,
   initiator: PageResourceLoadInitiator,
+  onFailure?: () => void,
 ): void {
   const [url, type] = [file.url(), file.contentType()];
   const mimeType = ResourceType.mimeFromURL(url) ?? type.canonicalMimeType();
   if (embeddedContent === null) {
-    const provider = new CompilerSourceMappingContentProvider(url, type, initiator);
+    const provider = new CompilerSourceMappingContentProvider(url, type, initiator, onFailure);
     project.addUISourceCodeWithProvider(file, provider, null, mimeType);
   } else {
     const provider = StaticContentProvider.fromString(url, type, embeddedContent);

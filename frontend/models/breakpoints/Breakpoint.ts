@@ -264,6 +264,7 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
     const listeners = [
       model.addEventListener('DebuggerWasEnabled', () => this.#update(modelBreakpoint)),
       model.addEventListener('DebuggerWasDisabled', () => modelBreakpoint.cleanUpAfterDebuggerIsGone()),
+      model.addEventListener('ServiceWorkerStopped', () => modelBreakpoint.setAgain()),
       model.addEventListener('ScriptSourceWasEdited', async ({data: {script, status}}) => {
         if (status === 'Ok' && modelBreakpoint.wasSetIn(script.scriptId)) {
           await this.#refresh(modelBreakpoint);

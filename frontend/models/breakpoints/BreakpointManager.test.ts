@@ -145,8 +145,9 @@ describe('a breakpoint', () => {
   });
 
   test('stays shown while one of the scripts that resolved it is there', async () => {
-    const second = await parseMappedScript(target, 'https://a.test/second.js', ['shared.ts']);
-    await parseMappedScript(target, 'https://a.test/third.js', ['shared.ts']);
+    const text = {sourcesContent: ['']};
+    const second = await parseMappedScript(target, 'https://a.test/second.js', ['shared.ts'], text);
+    await parseMappedScript(target, 'https://a.test/third.js', ['shared.ts'], text);
     await set(10, '', bindings.workspace.uiSourceCodeForURL('https://a.test/shared.ts')!);
     await backend.settled();
     expect([shown(), backend.ids()]).toEqual([['shared.ts:11:1'], ['third.js:0', 'second.js:0']]);

@@ -183,14 +183,18 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     isLogpoint: boolean,
     origin: BreakpointOrigin,
   ): Promise<Breakpoint | undefined> {
+    const wanted = uiSourceCode.uiLocation(lineNumber, columnNumber);
+    const normalized = await this.debuggerWorkspaceBinding.normalizeUILocation(wanted);
+    // A page and its worker may have compiled the file differently, so the first one's place holds for all.
+    const files = [normalized.uiSourceCode, ...this.#workspace.findCompatibleUISourceCodes(normalized.uiSourceCode)];
     let result: Breakpoint | undefined;
-    for (const file of this.#workspace.findCompatibleUISourceCodes(uiSourceCode)) {
-      const wanted = file.uiLocation(lineNumber, columnNumber);
-      const normalized = await this.debuggerWorkspaceBinding.normalizeUILocation(wanted);
-      const position = breakpointLocationFromUiLocation(normalized);
+    for (const file of new Set(files)) {
+      const position = breakpointLocationFromUiLocation(
+        file.uiLocation(normalized.lineNumber, normalized.columnNumber),
+      );
       const set = () =>
         this.innerSetBreakpoint(
-          normalized.uiSourceCode,
+          file,
           position.lineNumber,
           position.columnNumber,
           condition,
@@ -205,17 +209,14 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
         await breakpoint.removal;
         breakpoint = set();
       }
-      if (file === uiSourceCode) {
-        const hasMoved =
-          columnNumber === undefined ? normalized.lineId() !== wanted.lineId() : normalized.id() !== wanted.id();
-        if (hasMoved) {
-          // A page without an editor can't reveal it.
-          reveal(normalized).catch(() => {});
-        }
-        result = breakpoint;
-      }
+      result ??= breakpoint;
     }
-    console.assert(result !== undefined, 'The passed uiSourceCode is expected to be a valid uiSourceCode');
+    const hasMoved =
+      columnNumber === undefined ? normalized.lineId() !== wanted.lineId() : normalized.id() !== wanted.id();
+    if (hasMoved) {
+      // A page without an editor can't reveal it.
+      reveal(normalized).catch(() => {});
+    }
     return result;
   }
 

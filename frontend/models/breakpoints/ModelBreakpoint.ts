@@ -267,6 +267,13 @@ export class ModelBreakpoint {
       : this.#model.setBreakpointInAnonymousScript(scriptHash, lineNumber, columnNumber, condition);
   }
 
+  /** For a backend that has forgotten the breakpoint. It gives the same ids again. */
+  async setAgain(): Promise<void> {
+    const state = this.#currentState ?? [];
+    const results = await Promise.all(state.map(position => this.#setInBackend(position, this.#isSetByHash)));
+    await Promise.all(results.flatMap(({locations}) => locations).map(at => this.addResolvedLocation(at)));
+  }
+
   // ---- Resolved locations
 
   async breakpointResolved({data: location}: {data: RawLocation}): Promise<void> {
@@ -337,6 +344,10 @@ export class ModelBreakpoint {
     if (uiLocation) {
       this.#shownLocations.set(liveLocation, uiLocation);
       this.#breakpoint.uiLocationAdded(uiLocation);
+      if (uiLocation.uiSourceCode.contentType().isFromSourceMap()) {
+        // If its text isn't there, this updates the location, and the breakpoint is shown in the compiled code.
+        void uiLocation.uiSourceCode.requestContentData();
+      }
     }
   }
 

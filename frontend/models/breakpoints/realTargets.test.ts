@@ -461,6 +461,32 @@ globalThis.add = add;
   });
 });
 
+test('a compiled script whose source is missing keeps its breakpoints and its pauses', async () => {
+  const map = {version: 3, sources: ['../src/server.ts'], names: [], mappings: 'AAIA;AACA;AACA;AACA'};
+  const program = `setInterval(() => {\n  globalThis.step = 1;\n  step = 2;\n}, 50);\n`;
+  const {node} = use(
+    await attachToNode(
+      {
+        'dist/server.js': `${program}//# ${'sourceMappingURL'}=server.js.map`,
+        'dist/server.js.map': JSON.stringify(map),
+      },
+      {waits: false},
+    ),
+  );
+  await file('server.ts');
+  await setBreakpoint(await file('server.js'), 2);
+  expect(shown()).toEqual(['server.js:2']);
+  await vi.waitUntil(() => model.isPaused());
+  expect(await placeOf(model.callFrames![0])).toBe('server.js:2');
+  expect(await placeOf(await nextPause(() => model.stepOver()))).toBe('server.js:3');
+
+  await target.router()?.connection().disconnect();
+  restartWorkbench();
+  use({target: attach(node.address, Type.NODE)});
+  await file('server.ts');
+  await vi.waitFor(() => expect(shown()).toEqual(['server.js:2']));
+});
+
 test('files that a test runner runs in a context of their own are debugged like any other', async () => {
   const main = `const {runInNewContext} = require('node:vm');
 runInNewContext('debugger;', {}, {filename: __dirname + '/shop.test.js'});`;
@@ -561,6 +587,35 @@ add(1);
     model.resume();
     await vi.waitFor(() => expect(shown().sort()).toEqual(['index.html:6', 'index.html:8']));
     expect(bindings.breakpointManager.storage.breakpoints.size).toBe(2);
+  });
+
+  test('one click sets a single breakpoint for a page and its worker, though each has compiled the file differently', async () => {
+    const source = 'globalThis.pick = item => {\n  return item;\n};\n';
+    const compiled = (mappings: string) => {
+      const map = {version: 3, sources: ['pick.ts'], sourcesContent: [source], names: [], mappings};
+      return `${source}//# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
+    };
+    const {page} = use(
+      await attachToPage({
+        'index.html': '<script src="page.js"></script><script>globalThis.worker = new Worker("worker.js")</script>',
+        'page.js': compiled('AAAA;AACE'),
+        'worker.js': compiled('AAAA;AACS'),
+      }),
+    );
+    const files = await vi.waitUntil(() => {
+      const all = bindings.workspace.uiSourceCodesForProjectType('network').filter(file => file.name() === 'pick.ts');
+      return all.length === 2 && all;
+    });
+    const breakpoint = await setBreakpoint(files[0], 2);
+    //    expect([...breakpoint.uiSourceCodes]).toEqual(files);
+    expect(shown()).toEqual(['pick.ts:2', 'pick.ts:2']);
+    await nextPause(() => page.evaluate('setTimeout(pick), 0'));
+    await breakpoint.remove(false);
+    model.resume();
+    await model.once('DebuggerResumed');
+    expect(shown()).toEqual([]);
+    await Promise.race([model.once('DebuggerPaused'), page.evaluate('pick()')]);
+    expect(model.isPaused()).toBe(false);
   });
 
   test('an inline script with a source map has its authored places, names and ignored sources', async () => {

@@ -67,6 +67,8 @@ export interface EventTypes {
   CallFrameSelected: DebuggerModel;
   DebuggerIsReadyToPause: DebuggerModel;
   ScriptSourceWasEdited: {script: Script; status: Protocol.Debugger.SetScriptSourceResponseStatus};
+  /** It has forgotten its breakpoints. What is sent now reaches it when it starts again, before its first event. */
+  ServiceWorkerStopped: DebuggerModel;
 }
 
 export interface FunctionDetails {
@@ -155,6 +157,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   constructor(target: Target) {
     super(target);
     target.registerDebuggerDispatcher(new DebuggerDispatcher(this));
+    if (target.type() === Type.ServiceWorker) {
+      const targetCrashed = () => this.dispatchEventToListeners('ServiceWorkerStopped', this);
+      target.registerInspectorDispatcher({targetCrashed});
+    }
     this.agent = target.debuggerAgent();
     this.#runtimeModel = target.model(RuntimeModel) as RuntimeModel;
     this.#sourceMapManager = new SourceMapManager(target);

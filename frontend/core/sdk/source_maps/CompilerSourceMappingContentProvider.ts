@@ -21,11 +21,18 @@ export class CompilerSourceMappingContentProvider implements ContentProvider {
   readonly #sourceURL: UrlString;
   readonly #contentType: ResourceType;
   readonly #initiator: PageResourceLoadInitiator;
+  readonly #onFailure?: () => void;
 
-  constructor(sourceURL: string, contentType: ResourceType, initiator: PageResourceLoadInitiator) {
+  constructor(
+    sourceURL: string,
+    contentType: ResourceType,
+    initiator: PageResourceLoadInitiator,
+    onFailure?: () => void,
+  ) {
     this.#sourceURL = sourceURL as UrlString;
     this.#contentType = contentType;
     this.#initiator = initiator;
+    this.#onFailure = onFailure;
   }
 
   contentURL(): UrlString {
@@ -44,6 +51,7 @@ export class CompilerSourceMappingContentProvider implements ContentProvider {
       const reason = failure instanceof Error ? failure.message : String(failure);
       const error = i18nString(UIStrings.couldNotLoadContentForSS, {PH1: this.#sourceURL, PH2: reason});
       console.error(error);
+      this.#onFailure?.();
       return {error};
     }
   }

@@ -80,6 +80,12 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
     const browserTarget = this.#targetManager.browserTarget();
     if (!browserTarget) {
       void this.#setAutoAttach(true);
+      target.model(ResourceTreeModel)?.addEventListener('FrameNavigated', ({data: {backForwardCacheDetails}}) => {
+        if (backForwardCacheDetails.restoredFromCache) {
+          // The browser detached the page's workers when it put the page into the cache.
+          void this.#setAutoAttach(!target.suspended());
+        }
+      });
     } else if (browserTarget !== target && target.type() !== Type.ServiceWorker) {
       // For a service worker, the browser would end the session, open another, and no longer tell of later ones.
       void browserTarget.targetAgent().invoke_autoAttachRelated({targetId: target.id(), waitForDebuggerOnStart: true});

@@ -185,6 +185,8 @@ describe('the main connection', () => {
     [{ws: '', wss: 'b:2/x'}, 'wss://b:2/x'],
     [{ws: 'ws://a:1/page/x', wss: ''}, 'ws://a:1/page/x'],
     [{ws: '/cdp/x?token=t', wss: ''}, 'ws://page:8080/cdp/x?token=t&batches'],
+    [{ws: 'ws://0.0.0.0:9229/x', wss: ''}, 'ws://127.0.0.1:9229/x'],
+    [{ws: '[::]:9229/x', wss: ''}, 'ws://127.0.0.1:9229/x'],
   ])('goes, for %j, to %s', (params, url) => {
     for (const [name, value] of Object.entries(params)) {
       Runtime.setQueryParamForTesting(name, value);

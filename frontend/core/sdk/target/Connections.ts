@@ -233,6 +233,11 @@ function withWishes(address: string): string {
   return /^[^/?]*\/cdp\//.test(address) ? `${address}${address.includes('?') ? '&' : '?'}${wishes()}` : address;
 }
 
+/** If Node listens on all addresses, it prints one of these for its debugger, but refuses whoever uses it. */
+export function reachableAddress(address: string): string {
+  return address.replace(/^(0\.0\.0\.0|\[::\])(?=:)/, '127.0.0.1');
+}
+
 /** Creates the connection that the page's URL asks for. */
 export function createMainConnection(onConnectionLost: ConnectionLostCallback): Connection {
   const ws = Runtime.queryParam('ws');
@@ -246,7 +251,7 @@ export function createMainConnection(onConnectionLost: ConnectionLostCallback): 
       // Browsers and Node list the addresses of their targets like this.
       address = address.slice(scheme.length);
     }
-    return new WebSocketConnection(scheme + withWishes(address), onConnectionLost);
+    return new WebSocketConnection(scheme + withWishes(reachableAddress(address)), onConnectionLost);
   }
   return hosted ? new StubConnection() : new EmbedderConnection();
 }

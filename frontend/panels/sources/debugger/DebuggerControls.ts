@@ -287,14 +287,14 @@ export class DebuggerControls {
     if (callFrame) {
       void DebuggerWorkspaceBinding.instance().createCallFrameLiveLocation(
         callFrame.location(),
-        location => this.#showExecutionLine(location),
+        location => this.#showExecutionLine(callFrame, location),
         this.#locationPool,
       );
     }
   }
 
-  async #showExecutionLine(liveLocation: LiveLocation): Promise<void> {
-    const location = await liveLocation.uiLocation();
+  async #showExecutionLine(callFrame: CallFrame, liveLocation: LiveLocation): Promise<void> {
+    const location = await DebuggerWorkspaceBinding.instance().readableUILocation(callFrame.location());
     if (location && isSnippetsUISourceCode(location.uiSourceCode)) {
       // Until then it would show as a script of the page, which can't be edited.
       await PersistenceImpl.instance().whenDecided(location.uiSourceCode);

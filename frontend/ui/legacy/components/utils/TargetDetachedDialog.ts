@@ -51,6 +51,10 @@ export class TargetDetachedDialog extends SDKModel implements InspectorDispatche
   }
 
   targetCrashed(): void {
+    if (this.#isServiceWorker()) {
+      // It takes this when it starts again. If it came later, it would end the first pause.
+      void this.target().runtimeAgent().invoke_runIfWaitingForDebugger();
+    }
     const parentTarget = this.target().parentTarget();
     if (TargetDetachedDialog.hideCrashedDialog || (parentTarget && parentTarget.type() !== Type.BROWSER)) {
       return;
@@ -67,8 +71,14 @@ export class TargetDetachedDialog extends SDKModel implements InspectorDispatche
   }
 
   targetReloadedAfterCrash(): void {
-    void this.target().runtimeAgent().invoke_runIfWaitingForDebugger();
+    if (!this.#isServiceWorker()) {
+      void this.target().runtimeAgent().invoke_runIfWaitingForDebugger();
+    }
     hideCrashedDialog();
+  }
+
+  #isServiceWorker(): boolean {
+    return this.target().type() === Type.ServiceWorker;
   }
 
   /** What the close of a mobile runtime's connection means, where that is known. */
