@@ -375,6 +375,242 @@ test('a click on what is drawn outside the box of its element is replayed: the l
   expect(await page.evaluate('document.title')).toBe('boldboldagreed');
 });
 
+/** Each key goes down before the last one is up, as people type. A line feed is the Enter key. */
+async function typeFast(page: Controlled, text: string): Promise<void> {
+  let last: object | undefined;
+  for (const sign of text) {
+    const isEnter = sign === '\n';
+    const key = isEnter ? 'Enter' : sign;
+    const codes = {key, code: `Key${key}`, windowsVirtualKeyCode: isEnter ? 13 : sign.toUpperCase().charCodeAt(0)};
+    await page.send('Input.dispatchKeyEvent', {type: 'keyDown', text: isEnter ? '\r' : sign, ...codes});
+    await (last && page.send('Input.dispatchKeyEvent', {type: 'keyUp', ...last}));
+    last = codes;
+  }
+  await page.send('Input.dispatchKeyEvent', {type: 'keyUp', ...last});
+}
+
+const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
+const note = '<title>-</title><script>const note = text => { document.title += text; };</script>';
+const button = 'document.querySelector("button")';
+
+test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise<unknown>; result: string}]>([
+  [
+    'a click in a view that comes late, while the last one has a button in the same place',
+    {
+      site: {
+        'index.html': `${note}<ul><li><button onclick="note('added')">Add</button></ul><a href="#">Next</a>
+        <script>document.querySelector('a').onclick = () => setTimeout(() => {
+          document.querySelector('ul').innerHTML = '<li><button onclick="note(\\'bought\\')">Buy</button>';
+        }, 600)</script>`,
+      },
+      async act(page) {
+        await click(page, 'document.querySelector("a")');
+        await vi.waitUntil(() => page.evaluate(`${button}.textContent === "Buy"`));
+        await click(page, button);
+      },
+      result: '-bought',
+    },
+  ],
+  [
+    'a click on an item that looks different under the mouse',
+    {
+      site: {
+        'index.html': `${note}<ul><li class="active">Small</li><li>Large</li></ul><p>Large or small?</p>
+        <script>for (const item of document.querySelectorAll('li')) {
+          item.onclick = () => note(item.textContent);
+          item.onmousemove = () => {
+            document.querySelector('.active').className = '';
+            item.className = 'active';
+          };
+        }</script>`,
+      },
+      act: page => click(page, 'document.querySelector("li:last-child")'),
+      result: '-Large',
+    },
+  ],
+  [
+    'the text after an Enter key that is still held',
+    {
+      site: {
+        'index.html': `${note}<input><script>document.querySelector('input').onkeydown = ({key, target}) => {
+        if (key === 'Enter') {
+          note(target.value + '.');
+          target.value = '';
+        }
+      }</script>`,
+      },
+      async act(page) {
+        await click(page, 'document.querySelector("input")');
+        await typeFast(page, 'milk\neggs\n');
+      },
+      result: '-milk.eggs.',
+    },
+  ],
+  [
+    'the key that opens the cell of a table, and the text in it',
+    {
+      site: {
+        'index.html': `${note}<div tabindex="0" style="height: 30px"></div><script>
+        const cell = document.querySelector('div');
+        cell.onkeydown = ({key}) => {
+          const field = cell.querySelector('input');
+          if (!field) {
+            cell.appendChild(document.createElement('input')).focus();
+          } else if (key === 'Enter') {
+            note(field.value);
+          }
+        };</script>`,
+      },
+      async act(page) {
+        await click(page, 'document.querySelector("div")');
+        await typeFast(page, 'tea\n');
+      },
+      result: '-tea',
+    },
+  ],
+  [
+    'clicks on an element that has got other content in between',
+    {
+      site: {
+        'index.html': `${note}<button>Tea</button><button>Milk</button><script>
+        const buttons = document.querySelectorAll('button');
+        onclick = ({target}) => {
+          note(target.textContent);
+          [buttons[0].textContent, buttons[1].textContent] = [buttons[1].textContent, buttons[0].textContent];
+        };</script>`,
+      },
+      async act(page) {
+        await click(page, button);
+        await click(page, button);
+      },
+      result: '-TeaMilk',
+    },
+  ],
+  [
+    'a text that filters a list when a key is released',
+    {
+      site: {
+        'index.html': `${note}<input><p></p><script>
+        const filter = () => {
+          const names = ['Tea', 'Milk'].filter(name => name.includes(document.querySelector('input').value));
+          document.querySelector('p').innerHTML = names.map(name => '<a onclick="note(\\'' + name + '\\')">Add</a> ').join('');
+        };
+        filter();
+        onkeyup = filter;</script>`,
+      },
+      async act(page) {
+        await click(page, 'document.querySelector("input")');
+        await typeFast(page, 'Mi');
+        await click(page, 'document.querySelector("a")');
+      },
+      result: '-Milk',
+    },
+  ],
+  [
+    'a click on the text of a web component',
+    {
+      site: {
+        'index.html': `${note}<my-button onclick="note('next')">Next</my-button><script>
+        document.querySelector('my-button').attachShadow({mode: 'open'}).innerHTML = '<button><slot></slot></button>';
+        </script>`,
+      },
+      act: page => click(page, 'document.querySelector("my-button")'),
+      result: '-next',
+    },
+  ],
+  [
+    'a download and a link within the page',
+    {
+      site: {
+        'index.html': `${note}<a href="tea.bin">Download</a><a href="#part" onclick="note('part')">Part</a>`,
+        'tea.bin': 'tea',
+      },
+      async act(page) {
+        await click(page, 'document.querySelector("a")');
+        // The browser doesn't say when it has begun the download.
+        await pause(300);
+        await click(page, 'document.querySelector("a:last-child")');
+        await pause(300);
+      },
+      result: '-part',
+    },
+  ],
+  [
+    'a link in a frame that leads the whole page on',
+    {
+      site: {
+        'index.html': `${note}<iframe src="pay.html"></iframe>`,
+        'pay.html': '<a target="_top" href="thanks.html">Pay</a>',
+        'thanks.html': `${note}<button onclick="note('thanks')">Go on</button>`,
+      },
+      async act(page) {
+        await click(page, 'frames[0].document.querySelector("a")');
+        await vi.waitUntil(() => page.evaluate(`document.readyState === 'complete' && ${button} !== null`));
+        await click(page, button);
+      },
+      result: '-thanks',
+    },
+  ],
+  [
+    'two quick clicks of which each counts, in a page that is busy for a moment after the first',
+    {
+      site: {
+        'index.html': `${note}<button>Next</button><script>
+        let isBusy = false;
+        document.querySelector('button').onclick = () => {
+          if (!isBusy) {
+            isBusy = true;
+            note('next');
+            setTimeout(() => { isBusy = false; }, 100);
+          }
+        };</script>`,
+      },
+      async act(page) {
+        const place = {...(await placeOf(page, button)), button: 'left'};
+        for (const clickCount of [1, 2]) {
+          await page.send('Input.dispatchMouseEvent', {...place, type: 'mousePressed', clickCount});
+          await page.send('Input.dispatchMouseEvent', {...place, type: 'mouseReleased', clickCount});
+          await pause(150);
+        }
+      },
+      result: '-nextnext',
+    },
+  ],
+  [
+    'several options of one list',
+    {
+      site: {
+        'index.html': `<select multiple><option>Tea<option>Milk<option>Eggs</select><script>
+        document.querySelector('select').onchange = ({target}) => {
+          document.title = Array.from(target.selectedOptions, ({value}) => value);
+        };</script>`,
+      },
+      async act(page) {
+        await click(page, 'document.querySelector("option")');
+        const control = {key: 'Control', code: 'ControlLeft', windowsVirtualKeyCode: 17};
+        await page.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', modifiers: 2, ...control});
+        const place = {
+          ...(await placeOf(page, 'document.querySelector("option:last-child")')),
+          button: 'left',
+          modifiers: 2,
+        };
+        await page.send('Input.dispatchMouseEvent', {...place, type: 'mousePressed', clickCount: 1});
+        await page.send('Input.dispatchMouseEvent', {...place, type: 'mouseReleased', clickCount: 1});
+        await page.send('Input.dispatchKeyEvent', {type: 'keyUp', ...control});
+      },
+      result: 'Tea,Eggs',
+    },
+  ],
+])('a replay does what was recorded: %s', async (_, {site, act, result}) => {
+  const {page} = await attachToPage(site);
+  const {session, flows} = await startRecording();
+  await act(page);
+  await session.stop();
+  expect(await page.evaluate('document.title')).toBe(result);
+  expect(await play(flows.at(-1)!).ended).toEqual({outcome: 'Done'});
+  expect(await page.evaluate('document.title')).toBe(result);
+});
+
 test('an input method, addresses typed by the user, forms sent to their own page, and the keys that end a recording', async () => {
   const {page} = await attachToPage({
     'index.html':

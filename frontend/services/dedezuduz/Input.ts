@@ -72,13 +72,14 @@ export class Input {
   }
 
   /** Not by the Enter key, with which many pages send the text. */
-  async #beginParagraph(): Promise<void> {
+  #beginParagraph(): Promise<void> {
+    return this.pressUnnamedKey(['InsertParagraph']);
+  }
+
+  /** As on-screen keyboards do for all that they type. */
+  async pressUnnamedKey(commands: string[] = []): Promise<void> {
     const unnamedKey = {key: 'Unidentified', windowsVirtualKeyCode: 229};
-    await this.#session.send('Input.dispatchKeyEvent', {
-      type: 'rawKeyDown',
-      ...unnamedKey,
-      commands: ['InsertParagraph'],
-    });
+    await this.#session.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', ...unnamedKey, commands});
     await this.#session.send('Input.dispatchKeyEvent', {type: 'keyUp', ...unnamedKey});
   }
 
@@ -92,14 +93,12 @@ export class Input {
     await this.#dispatchMouse({type: 'mouseMoved', x, y});
   }
 
-  /** `count` clicks in quick succession where the mouse is, each held for `duration` milliseconds. */
-  async click({x, y}: Point, button: MouseButton, count: number, duration = 0): Promise<void> {
-    for (let clickCount = 1; clickCount <= count; clickCount++) {
-      await this.#dispatchMouse({type: 'mousePressed', x, y, button, buttons: buttonBits[button], clickCount});
-      if (duration) {
-        await new Promise(resolve => setTimeout(resolve, duration));
-      }
-      await this.#dispatchMouse({type: 'mouseReleased', x, y, button, buttons: 0, clickCount});
+  /** A click where the mouse is, held for `duration` milliseconds. A `clickCount` of 2 makes it the second of two. */
+  async click({x, y}: Point, button: MouseButton, clickCount: number, duration = 0): Promise<void> {
+    await this.#dispatchMouse({type: 'mousePressed', x, y, button, buttons: buttonBits[button], clickCount});
+    if (duration) {
+      await new Promise(resolve => setTimeout(resolve, duration));
     }
+    await this.#dispatchMouse({type: 'mouseReleased', x, y, button, buttons: 0, clickCount});
   }
 }

@@ -4,6 +4,7 @@ import {editableText} from './editableText.ts';
 import {ClientLogger} from './Logger.ts';
 import type {ChangeMessage, SetupOptions, StepMessage, StopShortcut} from './messages.ts';
 import type {AccessibilityFunctions} from './selectors/ARIASelector.ts';
+import {noteClasses} from './selectors/lastingClasses.ts';
 import {SelectorComputer} from './selectors/SelectorComputer.ts';
 
 /** Bindings that the panel adds to this world. */
@@ -65,10 +66,11 @@ export class RecordingClient {
   readonly #computer: SelectorComputer;
   readonly #isTrusted: (event: Event) => boolean;
   readonly #stopShortcuts: readonly StopShortcut[];
-  readonly #inputTarget: Target;
-  readonly #clickTarget: Target;
-  /** Codes of pressed keys that an input method handles. */
-  readonly #composingKeys = new Set<string>();
+  #inputTarget: Target;
+  #clickTarget: Target;
+  /** Codes of pressed keys whose release is no step. */
+  readonly #silentKeys = new Set<string>();
+  #lastKeyDown?: {element: Element | null; key: string; code: string};
   #lastPointerDown = 0;
   /** What was pressed last and where, with all that contained it. */
   #pressed?: {
@@ -92,10 +94,14 @@ export class RecordingClient {
     beforeinput: (event: Event) => this.#updateInputTarget(event),
     input: (event: Event) => this.#onInput(event),
     keyup: (event: KeyboardEvent) => this.#onKeyUp(event),
+    pointerover: noteClasses,
     pointerdown: (event: PointerEvent) => {
       this.#sendArrowChange();
       this.#lastPointerDown = event.timeStamp;
       const element = clickTarget(event);
+      // The page may have put other content into the same elements, as lists do that are sorted or scrolled.
+      this.#inputTarget = new Target(this.#computer);
+      this.#clickTarget = new Target(this.#computer);
       this.#clickTarget.update(element);
       const box = element.getBoundingClientRect();
       const {pointerType} = event;
@@ -209,15 +215,19 @@ export class RecordingClient {
     }
     if (event.isComposing || event.keyCode === INPUT_METHOD) {
       // The composed text is reported as a change. Replaying the keys would type something else.
-      this.#composingKeys.add(event.code);
+      this.#silentKeys.add(event.code);
       return;
     }
     this.#updateInputTarget(event);
-    this.#send({type: 'keyDown', key: event.key});
+    const {key, code} = event;
+    this.#silentKeys.delete(code);
+    this.#lastKeyDown = {element: this.#inputTarget.element, key, code};
+    this.#send({type: 'keyDown', key});
   }
 
   #onKeyUp(event: KeyboardEvent): void {
-    if (!this.#composingKeys.delete(event.code)) {
+    this.#lastKeyDown = undefined;
+    if (!this.#silentKeys.delete(event.code)) {
       this.#send({type: 'keyUp', key: event.key});
     }
   }
@@ -229,9 +239,20 @@ export class RecordingClient {
     }
     this.#updateInputTarget(event);
     const {element, selectors} = this.#inputTarget;
-    // Switches are recorded as clicks. Of a chosen file, pages learn only the name, and nobody can fill that in.
-    if (element instanceof HTMLInputElement && ['checkbox', 'radio', 'file'].includes(element.type)) {
+    // Switches are recorded as clicks. Of a chosen file, pages learn only the name, and nobody can fill that in. A list
+    // with several chosen options has no single value; the clicks and keys that choose them are steps already.
+    if (
+      (element instanceof HTMLInputElement && ['checkbox', 'radio', 'file'].includes(element.type)) ||
+      (element instanceof HTMLSelectElement && element.multiple)
+    ) {
       return;
+    }
+    const keyDown = this.#lastKeyDown;
+    this.#lastKeyDown = undefined;
+    if (keyDown && keyDown.element !== element) {
+      // The key has opened the field that its text went to, as in the cells of a spreadsheet. So it is a step of its own.
+      this.#send({type: 'keyUp', key: keyDown.key});
+      this.#silentKeys.add(keyDown.code);
     }
     // The value of an editable list item is its number.
     const hasText = element && 'value' in element && typeof element.value === 'string';

@@ -1,4 +1,7 @@
-export function isWithin({left, right, top, bottom}: DOMRect, {clientX, clientY}: MouseEvent): boolean {
+export function isWithin(
+  {left, right, top, bottom}: DOMRect,
+  {clientX, clientY}: Pick<MouseEvent, 'clientX' | 'clientY'>,
+): boolean {
   return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }
 

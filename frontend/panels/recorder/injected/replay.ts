@@ -54,6 +54,23 @@ function* query(selector: Selector, scope: Node = document): Generator<Element> 
   }
 }
 
+const kindOf = (selector: Selector) => /^(aria|text|xpath)\//.exec([selector].flat().at(-1) ?? '')?.[1] ?? 'css';
+
+/**
+ * While the page still shows something else, another element may have the same place or the same name. So both have to
+ * lead to the element. Without a name, each way to its place has to.
+ */
+function isAgreed(element: Element, selectors: Selector[], finds: (selector: Selector) => boolean): boolean {
+  const ofKind = (kind: string) => selectors.filter(selector => kindOf(selector) === kind);
+  const places = [ofKind('css'), ofKind('xpath')].filter(({length}) => length);
+  // The text of a field is what the user writes.
+  const isField = element.matches('input, select, textarea') || (element as HTMLElement).isContentEditable;
+  const names = [ofKind('aria'), isField ? [] : ofKind('text')].find(({length}) => length);
+  return names
+    ? names.some(finds) && (!places.length || places.flat().some(finds))
+    : places.every(selectors => selectors.some(finds));
+}
+
 function isReady(element: Element, readiness: Readiness): boolean {
   if (readiness === 'attached') {
     return true;
@@ -124,8 +141,8 @@ const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password', 'numbe
 const takesTyping = (field: HTMLInputElement) =>
   typedFields.includes(field.type) && (field.getRootNode() as Document | ShadowRoot).activeElement === field;
 
-/** `unready`: the step has to find the field once more. */
-export type FillResult = 'filled' | Difference | 'unready' | 'no-option';
+/** `typed`: as a text, for which pages expect keys, too. `unready`: the step has to find the field once more. */
+export type FillResult = 'filled' | 'typed' | Difference | 'unready' | 'no-option';
 
 async function enter(element: Element, value: string, timeout: number, mostOthers: number): Promise<FillResult> {
   (element as HTMLElement).focus();
@@ -156,32 +173,55 @@ async function enter(element: Element, value: string, timeout: number, mostOther
   if (!typed && element instanceof HTMLInputElement && element.value !== value) {
     setValue(element, value);
   }
-  return 'filled';
+  return 'typed';
 }
 
 let guard: ClickGuard | undefined;
 let mouseMove: Promise<boolean> | undefined;
 
 const client = {
-  /** The selectors compete: the first element that is ready wins. */
-  findElement: (selectors: Selector[], readiness: Readiness, timeout: number): Promise<Element | null> =>
-    until(timeout, () => {
-      const errors = [];
-      for (const selector of selectors) {
-        try {
-          const [element] = query(selector);
-          if (element && isReady(element, readiness)) {
-            return element;
+  /**
+   * The selectors compete: the first element that is ready wins. For the time of `patience`, it also has to be the one that
+   * was recorded, as far as the selectors can tell.
+   */
+  findElement: (
+    selectors: Selector[],
+    readiness: Readiness,
+    timeout: number,
+    patience = 0,
+  ): Promise<Element | null> => {
+    const endOfPatience = performance.now() + patience;
+    return until(timeout, () => {
+      const errors: unknown[] = [];
+      const found = new Map<Selector, Element | undefined>();
+      const find = (selector: Selector): Element | undefined => {
+        if (!found.has(selector)) {
+          try {
+            found.set(selector, query(selector).next().value ?? undefined);
+          } catch (error) {
+            found.set(selector, undefined);
+            errors.push(error);
           }
-        } catch (error) {
-          errors.push(error);
+        }
+        return found.get(selector);
+      };
+      const isPatient = performance.now() < endOfPatience;
+      for (const selector of selectors) {
+        const element = find(selector);
+        if (
+          element &&
+          isReady(element, readiness) &&
+          (!isPatient || isAgreed(element, selectors, other => find(other) === element))
+        ) {
+          return element;
         }
       }
       if (errors.length === selectors.length) {
         throw errors[0];
       }
       return null;
-    }),
+    });
+  },
 
   async aimAt(element: Element, offset: {x: number; y: number} | null): Promise<Aim> {
     await waitForRest(element);

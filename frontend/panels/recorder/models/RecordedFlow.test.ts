@@ -30,6 +30,20 @@ test.each<[string, Step[], Step[]]>([
     ],
     [click('click', '#a'), change('hi', '#a'), key('keyDown', 'Enter'), key('keyUp', 'Enter')],
   ],
+  [
+    'the Enter that has sent a text stays, also if it is still held while the next text begins',
+    [
+      ...[
+        change('tea', '#a'),
+        key('keyDown', 'Enter'),
+        key('keyDown', 'Shift'),
+        key('keyDown', 'M'),
+        change('M', '#a'),
+      ],
+      ...[key('keyUp', 'Enter'), key('keyUp', 'M'), key('keyUp', 'Shift')],
+    ],
+    [change('tea', '#a'), key('keyDown', 'Enter'), change('M', '#a'), key('keyUp', 'Enter')],
+  ],
   ['fields stay apart', [change('a', '#a'), change('b', '#b')], [change('a', '#a'), change('b', '#b')]],
   [
     'a double click replaces the click before it',

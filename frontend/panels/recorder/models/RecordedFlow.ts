@@ -2,6 +2,9 @@ import {type ClickStep, type NavigateStep, type Step, StepType, type UserFlow} f
 import {areSelectorsEqual} from './SchemaUtils.ts';
 import type {TargetFrameContext} from './SDKUtils.ts';
 
+/** They take part in what another key types. */
+const modifiers = ['Alt', 'AltGraph', 'CapsLock', 'Control', 'Dead', 'Meta', 'Shift'];
+
 /** The steps recorded so far. Actions that belong together, such as the keys that typed a text, become one step. */
 export class RecordedFlow {
   readonly #onChange: () => void;
@@ -47,7 +50,6 @@ export class RecordedFlow {
 
   add(step: Step): void {
     const {steps} = this.#flow;
-    const last = steps.at(-1);
     switch (step.type) {
       case StepType.DoubleClick: {
         const index = steps.findLastIndex(({type}) => type === StepType.Click);
@@ -57,16 +59,20 @@ export class RecordedFlow {
         }
         break;
       }
-      case StepType.Change:
-        if (last?.type === StepType.Change && areSelectorsEqual(last, step)) {
-          steps.pop();
-        } else if (last?.type === StepType.KeyDown) {
+      case StepType.Change: {
+        // Only the last key has typed it. Fast typists still hold the one before, such as the Enter that sent a text.
+        let last = steps.at(-1);
+        for (let isTyping = true; last?.type === StepType.KeyDown && isTyping; ) {
           this.#swallowedKeys.add(last.key);
           steps.pop();
-          this.add(step);
-          return;
+          last = steps.at(-1);
+          isTyping = last?.type === StepType.KeyDown && modifiers.includes(last.key);
+        }
+        if (last?.type === StepType.Change && areSelectorsEqual(last, step)) {
+          steps.pop();
         }
         break;
+      }
       case StepType.KeyDown:
         if (this.#swallowedKeys.has(step.key)) {
           return;

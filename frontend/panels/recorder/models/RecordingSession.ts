@@ -58,6 +58,8 @@ interface RecordedTarget {
   historyEntries: number[];
   /** The frame below the main one that unloaded last. */
   leavingFrame?: ResourceTreeFrame;
+  /** The main frame's document when a frame unloaded last. If that only began a download, it stays. */
+  leavingDocument?: string;
 }
 
 const UPDATE_DELAY = 100;
@@ -282,7 +284,7 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     recorded.historyEntries = history.entries.map(({id}) => id);
     if (isKnown || userTransitions.has(transitionType)) {
       this.#flow.addNavigation(targetId, url, title);
-    } else {
+    } else if (documentOf(recorded) !== recorded.leavingDocument) {
       this.#flow.completeNavigation(targetId, url, title || (await titleOf(recorded.target)));
     }
     return true;
@@ -329,6 +331,7 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     const message: StepMessage = JSON.parse(event.payload);
     if (message.type === 'beforeUnload') {
       recorded.leavingFrame = frame.isMainFrame() ? undefined : frame;
+      recorded.leavingDocument = documentOf(recorded);
       this.#flow.expectNavigation(targetId, context);
     } else {
       this.#flow.add(stepOf(message, context.target, context.frame.length ? context.frame : undefined));
@@ -376,6 +379,8 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     }
   }
 }
+
+const documentOf = ({target}: RecordedTarget) => target.model(ResourceTreeModel)?.mainFrame?.loaderId;
 
 /** Fields without a value are left out. */
 function stepOf(message: Exclude<StepMessage, {type: 'beforeUnload'}>, target: string, frame?: number[]): Step {

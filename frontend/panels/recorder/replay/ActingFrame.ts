@@ -133,7 +133,9 @@ export class ActingFrame {
       loadReplayClient(),
       inMainWorld ? this.#mainWorld() : this.#isolatedWorld(this.#frameId),
     ]);
-    const expression = `(${source})(${accessibilityFunctions})`;
+    // The isolated world keeps the client's code, and so what that knows of the page's texts, for the next steps.
+    const makeClient = inMainWorld ? source : `globalThis.makeReplayClient ??= ${source}`;
+    const expression = `(${makeClient})(${accessibilityFunctions})`;
     return unwrap(
       await this.session.send('Runtime.evaluate', {expression, contextId, includeCommandLineAPI: true}),
     ) as Handle;
@@ -180,7 +182,7 @@ export class ActingFrame {
       }
       await this.page.input.insertText(result.typing);
       if (!result.others) {
-        return 'filled';
+        return 'typed';
       }
       mostOthers = result.others - 1;
     }

@@ -14,13 +14,13 @@ function enableOnce(session: ProtocolSession): Promise<unknown> {
   return answer;
 }
 
-/** Counts the navigations of one frame since its construction. */
+/** Counts the navigations of one frame since its construction, and those of the whole page, which end the frame. */
 export class Navigations {
   readonly #removals: Array<() => void> = [];
   readonly #ready: Promise<unknown>;
   readonly #left = withResolvers<void>();
   #count = 0;
-  #isLoading = false;
+  #loadingFrame?: string;
   #onChange: () => void = () => {};
 
   constructor(page: Page, frameId: string) {
@@ -38,19 +38,23 @@ export class Navigations {
       const hasId = (parameters: {frameId: string}) => parameters.frameId === frameId;
       on<Protocol.Page.FrameNavigatedEvent>(
         'Page.frameNavigated',
-        ({frame}) => frame.id === frameId,
-        ({type}) => {
+        ({frame}) => frame.id === frameId || frame.id === page.targetId,
+        ({frame, type}) => {
           this.#left.resolve();
           this.#count++;
-          this.#isLoading = type !== 'BackForwardCacheRestore';
+          this.#loadingFrame = type === 'BackForwardCacheRestore' ? undefined : frame.id;
         },
       );
       on('Page.navigatedWithinDocument', hasId, () => this.#count++);
       // The frame has moved to another process, or was removed with its page.
       on('Page.frameDetached', hasId, () => this.#count++);
-      on('Page.frameStoppedLoading', hasId, () => {
-        this.#isLoading = false;
-      });
+      on<Protocol.Page.FrameStoppedLoadingEvent>(
+        'Page.frameStoppedLoading',
+        ({frameId}) => frameId === this.#loadingFrame,
+        () => {
+          this.#loadingFrame = undefined;
+        },
+      );
     }
     // A frame that goes meanwhile has nothing to report.
     this.#ready = Promise.allSettled(sessions.map(enableOnce));
@@ -77,7 +81,7 @@ export class Navigations {
     );
     await limit
       .race(
-        this.#until(() => !this.#isLoading),
+        this.#until(() => !this.#loadingFrame),
         message,
       )
       .catch(() => {});

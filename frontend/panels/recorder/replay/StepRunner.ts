@@ -29,6 +29,10 @@ import {type Reason, TimeLimit} from './TimeLimit.ts';
 type TargetInfo = Protocol.Target.TargetInfo;
 
 const PAUSE_AFTER_KEY = 100;
+/** Of a double click. Each may be meant for itself, and a page that is busy with the first one ignores the other. */
+const PAUSE_BETWEEN_CLICKS = 200;
+/** For the page to show what the step was recorded on, if something similar is there, in milliseconds. */
+const MAX_PATIENCE = 3000;
 /** Time that is left for the page to report what it didn't find, in milliseconds. */
 const TIME_TO_ANSWER = 200;
 
@@ -80,6 +84,7 @@ export class StepRunner {
   readonly #oldPopups: Set<string>;
   /** Where the pressed keys went down. A key may lead to another page before it is released. */
   readonly #presses = new Map<string, Scene>();
+  #lastSelectors = '';
 
   constructor({page, browser, signal}: ReplayedPage) {
     this.#page = page;
@@ -120,6 +125,7 @@ export class StepRunner {
         this.#presses.set(press, scene);
       }
       await this.#play(step, scene, limit);
+      this.#lastSelectors = 'selectors' in step ? JSON.stringify(step.selectors) : '';
     } catch (error) {
       // A page does nothing else meanwhile, whatever the step was waiting for.
       const {openDialog} = target.page;
@@ -214,19 +220,28 @@ export class StepRunner {
     return limit.persist(async () => ((await frame.locate()) && (await attempt())) || null, message);
   }
 
-  async #act(step: Step, {frame, navigations}: Scene, limit: TimeLimit): Promise<void> {
+  async #act(step: Step, scene: Scene, limit: TimeLimit): Promise<void> {
+    const {frame, navigations} = scene;
     const {page} = frame;
     const isOfPage = frame.session === page.session;
     const inTime = <T>(action: Promise<T>) => limit.race(action, () => tookTooLong(step, limit));
+    // A document that goes meanwhile may never confirm the key.
+    const press = (sent: Promise<void>) =>
+      inTime(Promise.race([sent, navigations.left])).catch(error => {
+        // The key may close the popup in which it is pressed.
+        if (!page.session.hasEnded() || !this.#browser.isConnected()) {
+          throw error;
+        }
+      });
     switch (step.type) {
       case StepType.Click:
       case StepType.DoubleClick:
-        return this.#click(step, frame, limit);
+        return this.#click(step, scene, limit);
       case StepType.Hover:
         await this.#aimAt(step, 'visible', frame, limit);
         return;
-      case StepType.Change:
-        await this.#withElement(step.selectors, 'enabled', frame, limit, async element => {
+      case StepType.Change: {
+        const result = await this.#withElement(step.selectors, 'enabled', frame, limit, async element => {
           // What is filled in under a veil may be lost when that goes. But some fields are covered all the time.
           if (limit.remaining() > limit.milliseconds / 2 && (await frame.isVeiled(element))) {
             return null;
@@ -235,9 +250,11 @@ export class StepRunner {
           if (result === 'no-option') {
             throw new StepError(failureText('noOption', {value: step.value}));
           }
-          return result === 'filled' || null;
+          return result === 'unready' ? null : result;
         });
-        return;
+        // Some pages read the field only when a key is released.
+        return result === 'typed' ? press(page.input.pressUnnamedKey()) : undefined;
+      }
       case StepType.Scroll: {
         const {selectors, x = 0, y = 0} = step;
         const scroll = async (element: Handle | null) => {
@@ -263,15 +280,8 @@ export class StepRunner {
       }
       case StepType.KeyDown:
       case StepType.KeyUp: {
-        const {input, session} = page;
-        const sent = step.type === StepType.KeyDown ? input.keyDown(step.key) : input.keyUp(step.key);
-        // A document that goes meanwhile may never confirm the key.
-        await inTime(Promise.race([sent, navigations.left])).catch(error => {
-          // The key may close the popup in which it is pressed.
-          if (!session.hasEnded() || !this.#browser.isConnected()) {
-            throw error;
-          }
-        });
+        const {input} = page;
+        await press(step.type === StepType.KeyDown ? input.keyDown(step.key) : input.keyUp(step.key));
         return inTime(new Promise(resolve => setTimeout(resolve, PAUSE_AFTER_KEY)));
       }
       case StepType.SetViewport:
@@ -325,10 +335,10 @@ export class StepRunner {
   }
 
   /** If the page puts something over the element at the last moment, the click is repeated once that has gone. */
-  async #click(step: ClickStep | DoubleClickStep, frame: ActingFrame, limit: TimeLimit): Promise<void> {
+  async #click(step: ClickStep | DoubleClickStep, {frame, navigations}: Scene, limit: TimeLimit): Promise<void> {
     const {offsetX, offsetY, button = 'primary', duration} = step;
     const offset = {x: offsetX, y: offsetY};
-    const count = step.type === StepType.DoubleClick ? 2 : 1;
+    const {input} = frame.page;
     const inTime = <T>(action: Promise<T>) => limit.race(action, () => tookTooLong(step, limit));
     let hasReached = false;
     while (!hasReached) {
@@ -337,7 +347,13 @@ export class StepRunner {
       if (!(await inTime(frame.guardClick(element).catch(() => false)))) {
         continue;
       }
-      await inTime(frame.page.input.click(point, mouseButtons[button], count, duration));
+      await inTime(input.click(point, mouseButtons[button], 1, duration));
+      if (step.type === StepType.DoubleClick) {
+        const pause = new Promise(resolve => setTimeout(() => resolve(true), PAUSE_BETWEEN_CLICKS));
+        if (await inTime(Promise.race([pause, navigations.left]))) {
+          await inTime(input.click(point, mouseButtons[button], 2, duration));
+        }
+      }
       // The click may have led to another page, where there is nothing left to ask.
       hasReached = !(await inTime(frame.endGuard().catch(() => '')));
     }
@@ -382,7 +398,11 @@ export class StepRunner {
     message: Reason = () => notFound(selectors, limit),
   ): Promise<T> {
     const attempt = async () => {
-      const element = await frame.findElement(selectors, readiness, limit.remaining());
+      // Older recordings name a button that was clicked again as it was called the first time, such as “Count 0”.
+      const isSame = JSON.stringify(selectors) === this.#lastSelectors;
+      const {milliseconds} = limit;
+      const patience = isSame ? 0 : limit.remaining() - Math.max(milliseconds / 2, milliseconds - MAX_PATIENCE);
+      const element = await frame.findElement(selectors, readiness, limit.remaining(), patience);
       return element && action(element);
     };
     return this.#within(frame, limit, attempt, message);

@@ -1,4 +1,5 @@
 import {findUniquePath, PartGroups, type PathBuilder} from './findUniquePath.ts';
+import {lastingClasses} from './lastingClasses.ts';
 import {ownProperty} from './tree.ts';
 
 /** A selector that is unique among the siblings, or one by id or test attribute. */
@@ -41,7 +42,7 @@ export function cssPart(node: Node, attributes: readonly string[]): string {
       return selector;
     }
   }
-  const ownClass = [...node.classList].find(name => !others.some(sibling => sibling.classList.contains(name)));
+  const ownClass = lastingClasses(node).find(name => !others.some(sibling => sibling.classList.contains(name)));
   if (ownClass !== undefined) {
     return `${tag}.${CSS.escape(ownClass)}`;
   }
