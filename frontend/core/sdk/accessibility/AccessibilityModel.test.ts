@@ -45,7 +45,9 @@ test('knows which loaded nodes are hidden or shown, although the browser only re
     const updated = model.once('TreeUpdated');
     await page.evaluate(`a.ariaHidden = ${isHidden}`);
     await updated;
-    expect(await shown(root)).toEqual(isHidden ? all.slice(0, 2) : all);
+    // The tree asks again for each update, also while answers are on their way.
+    const seen = isHidden ? all.slice(0, 2) : all;
+    expect(await Promise.all([shown(root), shown(root)])).toEqual([seen, seen]);
   }
 });
 

@@ -103,12 +103,13 @@ export class AccessibilityModel extends SDKModel<EventTypes> implements Accessib
     }
     // While an element is hidden, those inside it may be children of one outside.
     const hasMovedChildren = parent.children().some(child => child.parentNode() !== parent);
-    if (this.#withOldChildren.delete(id) || hasMovedChildren || parent.hasUnloadedChildren()) {
+    if (this.#withOldChildren.has(id) || hasMovedChildren || parent.hasUnloadedChildren()) {
       await getWithDefault(this.#childRequests, id, async () => {
         const response = await this.agent.invoke_getChildAXNodes({id, frameId});
         if (!response.getError()) {
           this.createNodesFromPayload(response.nodes);
           this.#childRequests.delete(id);
+          this.#withOldChildren.delete(id);
         }
       });
     }
