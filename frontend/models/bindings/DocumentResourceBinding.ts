@@ -11,7 +11,7 @@ import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts
 import {CSSWorkspaceBinding} from './CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
 import {DelegatingContentProvider} from './DelegatingContentProvider.ts';
-import {editStyleElement, findStyleElement, type SheetPlace, textInPage} from './editStyleElement.ts';
+import {editStyleElement, type SheetPlace, sheetTextIn} from './editStyleElement.ts';
 import {effectiveRange, type Inline, isScript, setEffectiveRange} from './inlineRanges.ts';
 import {NetworkProject} from './NetworkProject.ts';
 import {resourceMetadata} from './ResourceUtils.ts';
@@ -141,8 +141,8 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
       const cssModel = header.cssModel();
       const original = await cssModel.originalStyleSheetText(header);
       const text = await cssModel.getStyleSheetText(header.id);
-      const isFromDocument = original === textInPage(findStyleElement(loaded.text, original ?? '', placeOf(header)));
-      const newText = textInPage(findStyleElement(markup, text ?? '', placeOf(header)));
+      const isFromDocument = original === sheetTextIn(loaded.text, original ?? '', placeOf(header));
+      const newText = sheetTextIn(markup, text ?? '', placeOf(header));
       if (isFromDocument && newText !== undefined && newText !== text && markup === this.#savedMarkup) {
         await cssModel.setStyleSheetText(header.id, newText, true);
         await this.#sheetEdited(header, newText);

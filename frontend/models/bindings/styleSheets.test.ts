@@ -221,15 +221,17 @@ test('edits of an inline sheet and of its document keep each other', async () =>
 
 test('sheets follow the saved document, but not those that a script has written', async () => {
   const script = 'document.styleSheets[1].ownerNode.textContent = "i{color:lime}"';
-  const html = `<p>2</p><i>3</i><style>p{color:red}</style><style>i{color:red}</style><script>${script}</script>`;
-  const {cssModel, headers, colorOf} = await open({'index.html': html}, 2);
+  const sheets = '<style>p{color:red}</style><style>i{color:red}</style><style>p{color:red}</style>';
+  const html = `<p>2</p><i>3</i>${sheets}<script>${script}</script>`;
+  const {cssModel, headers, colorOf} = await open({'index.html': html}, 3);
   const document = await file('index.html');
   await document.requestContentData();
-  document.addRevision(html.replaceAll('color:red', 'top:0;color:blue'));
+  const saved = html.replace('i{color:red}', 'i{color:blue}').replace(/p{color:red}(?!.*p{)/, 'p{top:0;color:blue}');
+  document.addRevision(saved);
   await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
   expect(await colorOf('i')).toBe('rgb(0, 255, 0)');
-  await cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 18), 'color:lime', true);
-  await vi.waitFor(() => expect(document.content()).toContain('<style>p{color:lime}</style>'));
+  await cssModel.setStyleText(headers[2].id, new TextRange(0, 2, 0, 18), 'color:lime', true);
+  await vi.waitFor(() => expect(document.content()).toBe(saved.replace('top:0;color:blue', 'color:lime')));
 });
 
 test('an edit of a sheet that a script has replaced leaves the document alone', async () => {
