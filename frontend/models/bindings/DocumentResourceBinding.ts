@@ -11,17 +11,10 @@ import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts
 import {CSSWorkspaceBinding} from './CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
 import {DelegatingContentProvider} from './DelegatingContentProvider.ts';
-import {editStyleElement, findStyleElement, type SheetPlace, textInPage} from './editStyleElement.ts';
+import {editStyleElement, type SheetPlace, sheetTextIn} from './editStyleElement.ts';
 import {effectiveRange, type Inline, isScript, setEffectiveRange} from './inlineRanges.ts';
 import {NetworkProject} from './NetworkProject.ts';
 import {resourceMetadata} from './ResourceUtils.ts';
-
-/** An inline sheet whose edits the document has taken over. */
-interface EditedSheet {
-  text: string;
-  /** False if the user had changed the document's text of the sheet before, which the page doesn't have. */
-  isSameInDocument: boolean;
-}
 
 /** The file for a URL that was loaded by frames of a target. It is also the file's content provider. */
 export class DocumentResourceBinding extends DelegatingContentProvider {
@@ -33,9 +26,12 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
    * memory.
    */
   readonly #resources = new Map<string | null, Resource>();
-  readonly #editedSheets = new Map<CSSStyleSheetHeader, EditedSheet>();
+  /** The page's text of each inline sheet that was edited here or in the document. */
+  readonly #editedSheets = new Map<CSSStyleSheetHeader, string>();
   readonly #changedSheets = new Set<CSSStyleSheetHeader>();
   readonly #mutex = new Mutex();
+  /** The last saved text of the document that its sheets know. */
+  #savedMarkup?: string;
 
   constructor(target: Target, project: ContentProviderBasedProject, resource: Resource) {
     super();
@@ -43,6 +39,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     this.#project = project;
     this.#resources.set(resource.frameId, resource);
     this.uiSourceCode = project.createUISourceCode(resource.url, resource.contentType());
+    this.uiSourceCode.addEventListener('WorkingCopyCommitted', ({data}) => this.#documentSaved(data.content));
   }
 
   protected get source(): Resource {
@@ -105,7 +102,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
 
   async #takeOver(header: CSSStyleSheetHeader): Promise<void> {
     const cssModel = header.cssModel();
-    const before = this.#editedSheets.get(header)?.text ?? (await cssModel.originalStyleSheetText(header));
+    const before = this.#editedSheets.get(header) ?? (await cssModel.originalStyleSheetText(header));
     const after = await cssModel.getStyleSheetText(header.id);
     const content = await this.uiSourceCode.requestContentData();
     if (before === null || after === null || before === after || ContentData.isError(content)) {
@@ -117,55 +114,45 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     if (edited === null) {
       return;
     }
-    const isSameInDocument = textInPage(findStyleElement(edited, after, placeOf(header))) === after;
-    this.#setEdited(header, {text: after, isSameInDocument});
     if (edited !== text && file.isDirty()) {
       file.setWorkingCopy(edited);
     } else if (edited !== text) {
+      this.#savedMarkup = edited;
       file.addRevision(edited);
     }
-    await updateLocations(this.#moveInlines(header, after));
+    await this.#sheetEdited(header, after);
   }
 
-  /**
-   * To be called before the document gets back its original text. Sheets that were edited before the page was loaded
-   * will follow it like those that were edited since.
-   */
-  async prepareRevert(original: string): Promise<void> {
-    const current = this.uiSourceCode.workingCopy();
-    for (const header of this.inlineStyleSheets().filter(header => !this.#editedSheets.has(header))) {
-      const text = await header.cssModel().getStyleSheetText(header.id);
-      const [oldText, newText] = [current, original].map(markup =>
-        textInPage(findStyleElement(markup, text ?? '', placeOf(header))),
-      );
-      if (text !== null && text === oldText && text !== newText) {
-        this.#setEdited(header, {text, isSameInDocument: true});
+  #documentSaved(markup: string): void {
+    if (markup !== this.#savedMarkup) {
+      this.#savedMarkup = markup;
+      void this.#mutex.run(() => this.#updateSheets(markup));
+    }
+  }
+
+  /** The sheets that came with the document follow its saved text, as linked ones do, also when it is reverted. */
+  async #updateSheets(markup: string): Promise<void> {
+    const headers = this.inlineStyleSheets().filter(({isInline, isMutable}) => isInline && !isMutable);
+    const loaded = headers.length ? await this.requestContentData() : null;
+    if (!loaded || ContentData.isError(loaded) || (loaded.text === markup && !this.#editedSheets.size)) {
+      return;
+    }
+    for (const header of headers) {
+      const cssModel = header.cssModel();
+      const original = await cssModel.originalStyleSheetText(header);
+      const text = await cssModel.getStyleSheetText(header.id);
+      const isFromDocument = original === sheetTextIn(loaded.text, original ?? '', placeOf(header));
+      const newText = sheetTextIn(markup, text ?? '', placeOf(header));
+      if (isFromDocument && newText !== undefined && newText !== text && markup === this.#savedMarkup) {
+        await cssModel.setStyleSheetText(header.id, newText, true);
+        await this.#sheetEdited(header, newText);
       }
     }
   }
 
-  #setEdited(header: CSSStyleSheetHeader, sheet: EditedSheet): void {
-    if (!this.#editedSheets.size) {
-      this.uiSourceCode.addEventListener('WorkingCopyCommitted', ({data}) => this.#updateSheets(data.content));
-    }
-    this.#editedSheets.set(header, sheet);
-  }
-
-  /** The document has got another text, as by a revert. Its edited sheets follow it, as linked ones do. */
-  #updateSheets(markup: string): void {
-    for (const [header, {text, isSameInDocument}] of this.#editedSheets) {
-      const newText = textInPage(findStyleElement(markup, text, placeOf(header)));
-      if (newText !== undefined && newText !== text) {
-        void this.#updateSheet(header, newText, isSameInDocument);
-      }
-    }
-  }
-
-  async #updateSheet(header: CSSStyleSheetHeader, text: string, isKnown: boolean): Promise<void> {
-    const cssModel = header.cssModel();
-    if (isKnown || text === (await cssModel.originalStyleSheetText(header))) {
-      await cssModel.setStyleSheetText(header.id, text, true);
-    }
+  #sheetEdited(header: CSSStyleSheetHeader, text: string): Promise<unknown> {
+    this.#editedSheets.set(header, text);
+    return updateLocations(this.#moveInlines(header, text));
   }
 
   /** Moves everything behind the sheet, which has got another text. */

@@ -52,11 +52,6 @@ export class ResourceMapping implements SDKModelObserver<ResourceTreeModel> {
     return binding?.uiSourceCode === file ? binding : undefined;
   }
 
-  /** To be called before a file gets back its original text. The inline sheets of a document then follow it. */
-  async prepareRevert(file: UISourceCode, original: string): Promise<void> {
-    await this.#bindingOf(file)?.prepareRevert(original);
-  }
-
   uiSourceCodeForScript(script: Script): UISourceCode | null {
     return this.#fileOf(script.target(), script.sourceURL);
   }

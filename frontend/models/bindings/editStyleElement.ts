@@ -7,16 +7,22 @@ export interface SheetPlace {
 }
 
 /** Documents may have CRLF, which the page's parser replaces. */
-export const textInPage = (element?: RawTextElement): string | undefined => element?.text.replaceAll('\r\n', '\n');
+const textInPage = (element?: RawTextElement): string | undefined => element?.text.replaceAll('\r\n', '\n');
 
-/**
- * The element in the document's current text that is known to be the sheet's: the only one with its text, or the one at
- * its place if there are as many as before.
- */
-export function findStyleElement(markup: string, sheet: string, place: SheetPlace): RawTextElement | undefined {
+/** What tells the sheet's element: its place, if there are as many as before, and its text, if no other has the same. */
+function findStyleElement(markup: string, sheet: string, place: SheetPlace) {
   const elements = rawTextElements(markup).filter(({name}) => name === 'style');
   const equal = elements.filter(element => textInPage(element) === sheet);
-  return equal.length === 1 ? equal[0] : elements.length === place.count ? elements[place.index] : undefined;
+  return {
+    atPlace: elements.length === place.count ? elements[place.index] : undefined,
+    withText: equal.length === 1 ? equal[0] : undefined,
+  };
+}
+
+/** The text that the page would give the sheet if it loaded this document. Undefined if that isn't certain. */
+export function sheetTextIn(markup: string, sheet: string, place: SheetPlace): string | undefined {
+  const {atPlace, withText} = findStyleElement(markup, sheet, place);
+  return textInPage(atPlace ?? withText);
 }
 
 /**
@@ -24,7 +30,8 @@ export function findStyleElement(markup: string, sheet: string, place: SheetPlac
  * isn't certain where the edit belongs.
  */
 export function editStyleElement(markup: string, place: SheetPlace, before: string, after: string): string | null {
-  const element = findStyleElement(markup, before, place);
+  const {atPlace, withText} = findStyleElement(markup, before, place);
+  const element = withText ?? atPlace;
   const current = textInPage(element);
   if (!element || current === undefined) {
     return null;

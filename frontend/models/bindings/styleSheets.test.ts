@@ -195,10 +195,13 @@ test('edits of an inline sheet and of its document keep each other', async () =>
   const {cssModel, headers, colorOf} = await open({'index.html': html}, 1);
   const document = await file('index.html');
   await document.requestContentData();
-  const setColor = (before: string, after: string) =>
-    cssModel.setStyleText(headers[0].id, new TextRange(0, 5, 0, 5 + before.length), after, true);
+  const setColor = async (before: string, after: string) => {
+    const start = (await cssModel.getStyleSheetText(headers[0].id))!.indexOf(before);
+    await cssModel.setStyleText(headers[0].id, new TextRange(0, start, 0, start + before.length), after, true);
+  };
 
   document.addRevision(`<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}')}`);
+  await vi.waitFor(async () => expect(await cssModel.getStyleSheetText(headers[0].id)).toContain('top:0'));
   await setColor('color:red', 'color:blue');
   const saved = `<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}').replace('red', 'blue')}`;
   await vi.waitFor(() => expect(document.content()).toBe(saved));
@@ -216,15 +219,19 @@ test('edits of an inline sheet and of its document keep each other', async () =>
   }
 });
 
-test('a reverted document takes along the sheet that was edited before the page was loaded', async () => {
-  const html = '<p>2</p><style>p{color:red}</style>';
-  const {colorOf} = await open({'index.html': html}, 1);
+test('sheets follow the saved document, but not those that a script has written', async () => {
+  const script = 'document.styleSheets[1].ownerNode.textContent = "i{color:lime}"';
+  const sheets = '<style>p{color:red}</style><style>i{color:red}</style><style>p{color:red}</style>';
+  const html = `<p>2</p><i>3</i>${sheets}<script>${script}</script>`;
+  const {cssModel, headers, colorOf} = await open({'index.html': html}, 3);
   const document = await file('index.html');
   await document.requestContentData();
-  const original = html.replace('red', 'blue');
-  await bindings.resourceMapping.prepareRevert(document, original);
-  document.addRevision(original);
+  const saved = html.replace('i{color:red}', 'i{color:blue}').replace(/p{color:red}(?!.*p{)/, 'p{top:0;color:blue}');
+  document.addRevision(saved);
   await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
+  expect(await colorOf('i')).toBe('rgb(0, 255, 0)');
+  await cssModel.setStyleText(headers[2].id, new TextRange(0, 2, 0, 18), 'color:lime', true);
+  await vi.waitFor(() => expect(document.content()).toBe(saved.replace('top:0;color:blue', 'color:lime')));
 });
 
 test('an edit of a sheet that a script has replaced leaves the document alone', async () => {

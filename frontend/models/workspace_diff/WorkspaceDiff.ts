@@ -2,7 +2,6 @@ import type {EventListener} from '#core/common/events/EventTarget.ts';
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
-import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
@@ -89,7 +88,6 @@ export class WorkspaceDiffImpl extends ObjectWrapper<EventTypes> {
     // An edit in another panel doesn't load the file, which then couldn't tell that it is back at its first content.
     await uiSourceCode.requestContentData();
     if (original) {
-      await DebuggerWorkspaceBinding.instance().resourceMapping.prepareRevert(uiSourceCode, original.content);
       uiSourceCode.setContent(original.content, original.isEncoded);
     }
   }
