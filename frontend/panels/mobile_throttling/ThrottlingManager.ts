@@ -77,7 +77,8 @@ export class ThrottlingManager {
       this.#lastNetworkThrottlingConditions = this.#preferredConditionsSetting.get();
       this.#preferredConditionsSetting.set(networkManager.networkConditions());
     });
-    if (restores && this.isDirty()) {
+    // Another window may have set conditions since this one knows what is stored.
+    if (restores && !networkManager.isThrottling() && this.isDirty()) {
       networkManager.setNetworkConditions(this.#preferredConditionsSetting.get());
     }
   }

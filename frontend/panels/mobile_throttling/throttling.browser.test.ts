@@ -58,6 +58,13 @@ it('an action sets its conditions alone, whatever was stored, and they last when
   expect(setConditions.mock.calls).toEqual([[OfflineConditions]]);
 });
 
+it('the first panel leaves conditions alone that another window has set', () => {
+  network.setNetworkConditions(Slow3GConditions);
+  Settings.instance().createSetting('preferred-network-condition', OfflineConditions);
+  ThrottlingManager.instance({forceNew: true});
+  expect(network.networkConditions()).toBe(Slow3GConditions);
+});
+
 it('keeps the network select and the conditions in step, and remembers them', () => {
   const select = document.createElement('select');
   const manager = ThrottlingManager.instance({forceNew: true});
