@@ -109,7 +109,8 @@ export class Importer {
 
     const hasEnded = !entry.custom.get('unfinished');
     // Files leave out empty bodies, too.
-    const hadBody = content.size > 0 || isUnknown || (request.failed && request.statusCode > 0);
+    const isCutOff = request.failed && request.statusCode > 0 && request.announcedLength() !== 0;
+    const hadBody = content.size > 0 || isUnknown || isCutOff;
     const body = !hasEnded
       ? {error: i18nString(UIStrings.hadNotEnded)}
       : content.text === undefined && hadBody

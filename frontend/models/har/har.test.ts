@@ -490,6 +490,12 @@ test.each([
   expect(read(file([entry({response: {httpVersion}})]))[0].protocol).toBe(expected);
 });
 
+test('of the cancelled responses without a body, only those that may have had one lost it', async () => {
+  const requests = read(file([200, 204].map(status => entry({response: {status, _error: 'net::ERR_ABORTED'}}))));
+  const bodies = await Promise.all(requests.map(request => request.requestContentData()));
+  expect(bodies.map(body => ContentData.textOr(body, null))).toEqual([null, '']);
+});
+
 test('sizes and ports of the file fall back on what is known', () => {
   const [none, some] = read(
     file([
