@@ -5,9 +5,7 @@ const MOST_TEXT = 1e7;
 /** So many members of a logged value are reported, on so many levels. */
 const MOST_MEMBERS = 20000;
 const MOST_LEVELS = 100;
-/** The first and the longest pause before another attempt to connect, in milliseconds. */
-const PAUSES = [1000, 30000];
-/** The statuses of responses that never have a body. */
+/** The statuses of responses that never have a body, though browsers give them an empty stream. */
 const WITHOUT_BODY = [204, 205, 304];
 
 /** The socket, once the workbench has welcomed the app. */
@@ -25,8 +23,9 @@ let isWrapped = false;
 export function connectWorkbench(address, token, app) {
   disconnect();
   runtimeId = app.runtimeId;
+  let socket;
   let isOver = false;
-  let pause = PAUSES[0];
+  let failures = 0;
   // An open socket would keep a Node program from ending. Node tells only here which one it is.
   let nodeSocket;
   const diagnostics = globalThis.process?.getBuiltinModule?.('node:diagnostics_channel');
@@ -37,7 +36,7 @@ export function connectWorkbench(address, token, app) {
   });
 
   function connect() {
-    const socket = new WebSocket(address);
+    socket = new WebSocket(address);
     let heartbeat;
     socket.onopen = () => post(socket, 'runtime.hello', {...app, token});
     socket.onmessage = ({data}) => {
@@ -45,16 +44,12 @@ export function connectWorkbench(address, token, app) {
       if (type !== 'runtime.welcome') {
         return;
       }
+      connection = socket;
       for (const [type, text, timestamp] of waiting.splice(0)) {
         post(socket, type, JSON.parse(text), timestamp);
       }
       waitingText = 0;
-      if (isOver) {
-        socket.close();
-        return;
-      }
-      connection = socket;
-      pause = PAUSES[0];
+      failures = 0;
       heartbeat = setInterval(() => post(socket, 'runtime.heartbeat', {}), payload.heartbeatInterval);
       heartbeat.unref?.();
       nodeSocket?.unref();
@@ -65,9 +60,8 @@ export function connectWorkbench(address, token, app) {
         console.warn(`The workbench has refused this app: ${reason}`);
         return;
       }
-      const retry = setTimeout(() => isOver || connect(), pause);
+      const retry = setTimeout(() => isOver || connect(), Math.min(1000 * 2 ** failures++, 30000));
       retry.unref?.(); // A Node program may end meanwhile.
-      pause = Math.min(2 * pause, PAUSES[1]);
     };
   }
 
@@ -79,7 +73,7 @@ export function connectWorkbench(address, token, app) {
   }
   disconnect = () => {
     isOver = true;
-    connection?.close();
+    socket.close();
   };
   if (!isWrapped) {
     isWrapped = true;
@@ -167,10 +161,9 @@ function copyOf(value) {
           to[name] = '[what is deeper is left out]';
         } else {
           seen.add(member);
-          const items = itemsOf(member);
-          const copy = items ? [] : {};
-          objects.push({from: items ?? member, names: Object.keys(items ?? member), to: copy, level: level + 1});
-          to[name] = copy;
+          const from = isList(member) ? itemsOf(member) : member;
+          to[name] = isList(member) ? [] : {};
+          objects.push({from, names: Object.keys(from), to: to[name], level: level + 1});
         }
       } catch {
         to[name] = '[not readable]';
@@ -197,12 +190,19 @@ function simplify(value) {
   return isJSON ? simple : String(simple);
 }
 
-/** The items of a list, but not many more than are reported. */
-function itemsOf(value) {
-  if (Array.isArray(value) || ArrayBuffer.isView(value)) {
-    return Array.from(value.slice(0, MOST_MEMBERS + 1));
+function isList(value) {
+  return Array.isArray(value) || ArrayBuffer.isView(value) || value instanceof Map || value instanceof Set;
+}
+
+/** Hardly more items than are reported. */
+function itemsOf(list) {
+  const items = [];
+  for (const item of list) {
+    if (items.push(item) > MOST_MEMBERS) {
+      break;
+    }
   }
-  return value instanceof Map || value instanceof Set ? [...value] : undefined;
+  return items;
 }
 
 // ---- Requests
@@ -244,10 +244,11 @@ function reportRequest(input, init) {
     report('http.request.started', {requestId, url, method, headers: asObject(headers), body}, begin),
   );
   let hasEnded = false;
-  const next = (type, payload) => {
+  const next = (type, payload, isLast = false) => {
     const timestamp = Date.now();
     if (!hasEnded) {
       earlier = earlier.then(() => report(type, {requestId, ...payload}, timestamp));
+      hasEnded = isLast;
     }
   };
   return {
@@ -259,12 +260,10 @@ function reportRequest(input, init) {
     complete({text, size, isCut}) {
       // The workbench can only show texts.
       next('http.response.body', {body: text.includes('\0') ? '' : text, truncated: isCut});
-      next('http.request.completed', {duration: Date.now() - begin, size});
-      hasEnded = true;
+      next('http.request.completed', {duration: Date.now() - begin, size}, true);
     },
     fail(error) {
-      next('http.request.failed', {error: {message: String(error)}});
-      hasEnded = true;
+      next('http.request.failed', {error: {message: String(error)}}, true);
     },
   };
 }
@@ -302,7 +301,7 @@ function asObject(headers) {
 /** Returns the response for the app. What the app reads of its body is reported. */
 function reportResponse(response, {signal, receive, complete, fail}) {
   receive(response);
-  const {body, status, statusText, headers} = response;
+  const {body, status} = response;
   if (!body || WITHOUT_BODY.includes(status)) {
     read(response.clone()).then(complete, fail); // React Native has no streams: the whole body has arrived.
     return response;
@@ -312,6 +311,10 @@ function reportResponse(response, {signal, receive, complete, fail}) {
   const decoder = new TextDecoder();
   let text = '';
   let size = 0;
+  const end = isCut => {
+    complete({text, size, isCut});
+    text = ''; // A signal that the app keeps for all its requests keeps this function, too.
+  };
   const source = {
     start(controller) {
       signal.addEventListener('abort', () => {
@@ -320,12 +323,9 @@ function reportResponse(response, {signal, receive, complete, fail}) {
       });
     },
     async pull(controller) {
-      const {done, value} = await reader.read().catch(error => {
-        fail(error);
-        throw error;
-      });
+      const {done, value} = await reader.read();
       if (done) {
-        complete({text, size, isCut: size > MOST_TEXT});
+        end(size > MOST_TEXT);
         controller.close();
         controller.byobRequest?.respond(0); // Else, a read into the app's own buffer would never end.
         return;
@@ -337,7 +337,7 @@ function reportResponse(response, {signal, receive, complete, fail}) {
       controller.enqueue(value);
     },
     cancel(reason) {
-      complete({text, size, isCut: true});
+      end(true);
       return reader.cancel(reason);
     },
   };
@@ -345,11 +345,12 @@ function reportResponse(response, {signal, receive, complete, fail}) {
   const stream = globalThis.ReadableByteStreamController
     ? new ReadableStream({...source, type: 'bytes'}, {highWaterMark: 1 << 20})
     : new ReadableStream(source, {highWaterMark: 16});
-  const copy = new Response(stream, {status, statusText, headers});
+  const copy = new Response(stream, response);
   if (copy.body !== stream) {
     throw new Error('This class takes no streams'); // The app's `fetch` has its own class for responses.
   }
   const reader = body.getReader(); // Comes last: from now on, the app can't read the original.
+  reader.closed.catch(fail);
   return likeOriginal(copy, response, signal);
 }
 
