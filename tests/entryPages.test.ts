@@ -149,7 +149,7 @@ test('node_app shows the scripts of all processes, and evaluates in the chosen o
   }
   await showView('heap-profiler');
   const listed = page.locator('.profile-memory-usage-item-name div');
-  // The one with the larger heap is first.
+  // Their order depends on which one answers first.
   await expect.poll(async () => (await listed.allTextContents()).sort()).toEqual(titles.sort());
   await showView('sources');
   for (const name of ['shop', 'mail']) {
