@@ -654,6 +654,21 @@ test('a typed value that takes forever can be terminated, also after the key to 
   expect(problems).toEqual([]);
 });
 
+test('a link to an original source that is missing opens the compiled script', async () => {
+  const map = {version: 3, sources: ['../src/server.ts'], names: [], mappings: 'AAIA'};
+  const node = await workbench.startNode(
+    {
+      'dist/server.js': `console.log('serving'); setInterval(() => {}, 1000);\n//# ${'sourceMappingURL'}=server.js.map`,
+      'dist/server.js.map': JSON.stringify(map),
+    },
+    {waits: false},
+  );
+  const {page} = await workbench.open('js_app', node, {panel: 'console'});
+  await page.getByText('server.ts:5').click();
+  await page.getByRole('tab', {name: 'server.js', selected: true}).waitFor();
+  await debuggerUser(page).line('serving').waitFor();
+});
+
 test('a WebAssembly module shows its disassembly and stops at a breakpoint', async () => {
   // Exports add(i32, i32).
   const bytes = 'AGFzbQEAAAABBwFgAn9/AX8DAgEABwcBA2FkZAAACgkBBwAgACABags=';

@@ -148,7 +148,9 @@ test('node_app shows the scripts of all processes, and evaluates in the chosen o
     await expect.poll(() => page.title()).toBe(`RorEzuvu - Node.js: ${url}`);
   }
   await showView('heap-profiler');
-  await expect.poll(() => page.locator('.profile-memory-usage-item-name div').allTextContents()).toEqual(titles);
+  const listed = page.locator('.profile-memory-usage-item-name div');
+  // Their order depends on which one answers first.
+  await expect.poll(async () => (await listed.allTextContents()).sort()).toEqual(titles.sort());
   await showView('sources');
   for (const name of ['shop', 'mail']) {
     await page.getByRole('treeitem', {name: new RegExp(`${name}\\.js`)}).waitFor();

@@ -607,7 +607,6 @@ add(1);
       return all.length === 2 && all;
     });
     const breakpoint = await setBreakpoint(files[0], 2);
-    //    expect([...breakpoint.uiSourceCodes]).toEqual(files);
     expect(shown()).toEqual(['pick.ts:2', 'pick.ts:2']);
     await nextPause(() => page.evaluate('setTimeout(pick), 0'));
     await breakpoint.remove(false);

@@ -8,7 +8,14 @@ import {SourcesPanel} from './SourcesPanel.ts';
 
 export class UILocationRevealer implements Revealer<UILocation> {
   async reveal(uiLocation: UILocation, omitFocus?: boolean): Promise<void> {
-    await SourcesPanel.instance().showUILocation(uiLocation, omitFocus);
+    const panel = SourcesPanel.instance();
+    await panel.showUILocation(uiLocation, omitFocus);
+    const {uiSourceCode} = uiLocation;
+    await uiSourceCode.requestContentData();
+    if (uiSourceCode.loadError() !== null && panel.sourcesView().currentUISourceCode() === uiSourceCode) {
+      // The text of an original source may be missing. Its code is still there as it was compiled.
+      await panel.showUILocation(await DebuggerWorkspaceBinding.instance().normalizeUILocation(uiLocation), omitFocus);
+    }
   }
 }
 
