@@ -407,7 +407,7 @@ export class StepRunner {
         element = await frame.findElement(selectors, readiness, patience > 0 ? 0 : limit.remaining());
         if (element && patience > 0) {
           // The page has changed since the recording, so this may happen at many steps.
-          this.#patience /= 2;
+          this.#patience /= 4;
         }
       }
       return element && action(element);
