@@ -145,7 +145,8 @@ function actionOf(step: Step, page: string, frame: string, unit: string): string
     case 'click':
     case 'doubleClick': {
       const options = {
-        ...(step.type === 'doubleClick' && {count: 2}),
+        // Each of the two clicks may be meant for itself, and a page that is busy with the first one ignores the other.
+        ...(step.type === 'doubleClick' && {count: 2, delay: 200}),
         ...(step.button && {button: BUTTONS[step.button]}),
         ...(step.duration && {delay: step.duration}),
         offset: {x: step.offsetX, y: step.offsetY},

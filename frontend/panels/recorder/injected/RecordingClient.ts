@@ -98,6 +98,7 @@ export class RecordingClient {
     pointerdown: (event: PointerEvent) => {
       this.#sendArrowChange();
       this.#lastPointerDown = event.timeStamp;
+      this.#lastKeyDown = undefined;
       const element = clickTarget(event);
       // The page may have put other content into the same elements, as lists do that are sorted or scrolled.
       this.#inputTarget = new Target(this.#computer);

@@ -1,4 +1,3 @@
-import {isWithin as isInBox} from './clicks.ts';
 import {describeElement} from './describeElement.ts';
 import {parentThroughShadow} from './selectors/tree.ts';
 
@@ -43,23 +42,14 @@ function reaches(hit: Node, element: Element): boolean {
 function elementAt(x: number, y: number): Element | null {
   let found = document.elementFromPoint(x, y);
   for (let root = found?.shadowRoot; root; root = found?.shadowRoot) {
-    const inner = root.elementFromPoint(x, y);
+    // Asked for one element only, the browser names the host for a text in a slot.
+    const [inner] = root.elementsFromPoint(x, y);
     if (!inner || !root.contains(inner)) {
-      // For a text in a slot, the browser names the host.
-      return slotOfText(root, x, y) ?? found;
+      break;
     }
     found = inner;
   }
   return found;
-}
-
-function slotOfText(root: ShadowRoot, clientX: number, clientY: number): Element | undefined {
-  const range = document.createRange();
-  const isHit = (node: Node) => {
-    range.selectNode(node);
-    return node instanceof Text && [...range.getClientRects()].some(box => isInBox(box, {clientX, clientY}));
-  };
-  return [...root.querySelectorAll('slot')].find(slot => slot.assignedNodes({flatten: true}).some(isHit));
 }
 
 /** For a shape, the browser also counts its lines as part of its box, so its drawing stands for it. */

@@ -1,7 +1,4 @@
-export function isWithin(
-  {left, right, top, bottom}: DOMRect,
-  {clientX, clientY}: Pick<MouseEvent, 'clientX' | 'clientY'>,
-): boolean {
+export function isWithin({left, right, top, bottom}: DOMRect, {clientX, clientY}: MouseEvent): boolean {
   return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }
 

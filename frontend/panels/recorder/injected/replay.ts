@@ -65,7 +65,7 @@ function isAgreed(element: Element, selectors: Selector[], finds: (selector: Sel
   const places = [ofKind('css'), ofKind('xpath')].filter(({length}) => length);
   // The text of a field is what the user writes.
   const isField = element.matches('input, select, textarea') || (element as HTMLElement).isContentEditable;
-  const names = [ofKind('aria'), isField ? [] : ofKind('text')].find(({length}) => length);
+  const names = [accessibility ? ofKind('aria') : [], isField ? [] : ofKind('text')].find(({length}) => length);
   return names
     ? names.some(finds) && (!places.length || places.flat().some(finds))
     : places.every(selectors => selectors.some(finds));
@@ -180,32 +180,27 @@ let guard: ClickGuard | undefined;
 let mouseMove: Promise<boolean> | undefined;
 
 const client = {
-  /**
-   * The selectors compete: the first element that is ready wins. For the time of `patience`, it also has to be the one that
-   * was recorded, as far as the selectors can tell.
-   */
+  /** The selectors compete: the first element that is ready wins, if `isPatient` only one that they agree on. */
   findElement: (
     selectors: Selector[],
     readiness: Readiness,
     timeout: number,
-    patience = 0,
-  ): Promise<Element | null> => {
-    const endOfPatience = performance.now() + patience;
-    return until(timeout, () => {
+    isPatient = false,
+  ): Promise<Element | null> =>
+    until(timeout, () => {
       const errors: unknown[] = [];
       const found = new Map<Selector, Element | undefined>();
       const find = (selector: Selector): Element | undefined => {
         if (!found.has(selector)) {
+          found.set(selector, undefined);
           try {
             found.set(selector, query(selector).next().value ?? undefined);
           } catch (error) {
-            found.set(selector, undefined);
             errors.push(error);
           }
         }
         return found.get(selector);
       };
-      const isPatient = performance.now() < endOfPatience;
       for (const selector of selectors) {
         const element = find(selector);
         if (
@@ -220,8 +215,7 @@ const client = {
         throw errors[0];
       }
       return null;
-    });
-  },
+    }),
 
   async aimAt(element: Element, offset: {x: number; y: number} | null): Promise<Aim> {
     await waitForRest(element);

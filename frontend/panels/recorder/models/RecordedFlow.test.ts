@@ -42,7 +42,7 @@ test.each<[string, Step[], Step[]]>([
       ],
       ...[key('keyUp', 'Enter'), key('keyUp', 'M'), key('keyUp', 'Shift')],
     ],
-    [change('tea', '#a'), key('keyDown', 'Enter'), change('M', '#a'), key('keyUp', 'Enter')],
+    [change('tea', '#a'), key('keyDown', 'Enter'), key('keyUp', 'Enter'), change('M', '#a')],
   ],
   ['fields stay apart', [change('a', '#a'), change('b', '#b')], [change('a', '#a'), change('b', '#b')]],
   [

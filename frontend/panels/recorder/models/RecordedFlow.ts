@@ -60,13 +60,20 @@ export class RecordedFlow {
         break;
       }
       case StepType.Change: {
-        // Only the last key has typed it. Fast typists still hold the one before, such as the Enter that sent a text.
         let last = steps.at(-1);
-        for (let isTyping = true; last?.type === StepType.KeyDown && isTyping; ) {
-          this.#swallowedKeys.add(last.key);
-          steps.pop();
-          last = steps.at(-1);
-          isTyping = last?.type === StepType.KeyDown && modifiers.includes(last.key);
+        if (last?.type === StepType.KeyDown) {
+          // It has typed the text.
+          do {
+            this.#swallowedKeys.add(last.key);
+            steps.pop();
+            last = steps.at(-1);
+          } while (last?.type === StepType.KeyDown && modifiers.includes(last.key));
+        }
+        if (last?.type === StepType.KeyDown) {
+          // Fast typists still hold the key before it, such as the Enter that sent a text.
+          const {key, target} = last;
+          this.#swallowedKeys.add(key);
+          steps.push({type: StepType.KeyUp, key, target});
         }
         if (last?.type === StepType.Change && areSelectorsEqual(last, step)) {
           steps.pop();

@@ -133,9 +133,7 @@ export class ActingFrame {
       loadReplayClient(),
       inMainWorld ? this.#mainWorld() : this.#isolatedWorld(this.#frameId),
     ]);
-    // The isolated world keeps the client's code, and so what that knows of the page's texts, for the next steps.
-    const makeClient = inMainWorld ? source : `globalThis.makeReplayClient ??= ${source}`;
-    const expression = `(${makeClient})(${accessibilityFunctions})`;
+    const expression = `(${source})(${accessibilityFunctions})`;
     return unwrap(
       await this.session.send('Runtime.evaluate', {expression, contextId, includeCommandLineAPI: true}),
     ) as Handle;

@@ -31,8 +31,6 @@ type TargetInfo = Protocol.Target.TargetInfo;
 const PAUSE_AFTER_KEY = 100;
 /** Of a double click. Each may be meant for itself, and a page that is busy with the first one ignores the other. */
 const PAUSE_BETWEEN_CLICKS = 200;
-/** For the page to show what the step was recorded on, if something similar is there, in milliseconds. */
-const MAX_PATIENCE = 3000;
 /** Time that is left for the page to report what it didn't find, in milliseconds. */
 const TIME_TO_ANSWER = 200;
 
@@ -84,6 +82,8 @@ export class StepRunner {
   readonly #oldPopups: Set<string>;
   /** Where the pressed keys went down. A key may lead to another page before it is released. */
   readonly #presses = new Map<string, Scene>();
+  /** Time for the page to show what a step was recorded on, while something similar is there. In milliseconds. */
+  #patience = 3000;
   #lastSelectors = '';
 
   constructor({page, browser, signal}: ReplayedPage) {
@@ -401,8 +401,15 @@ export class StepRunner {
       // Older recordings name a button that was clicked again as it was called the first time, such as “Count 0”.
       const isSame = JSON.stringify(selectors) === this.#lastSelectors;
       const {milliseconds} = limit;
-      const patience = isSame ? 0 : limit.remaining() - Math.max(milliseconds / 2, milliseconds - MAX_PATIENCE);
-      const element = await frame.findElement(selectors, readiness, limit.remaining(), patience);
+      const patience = isSame ? 0 : limit.remaining() - Math.max(milliseconds / 2, milliseconds - this.#patience);
+      let element = patience > 0 ? await frame.findElement(selectors, readiness, patience, true) : null;
+      if (!element) {
+        element = await frame.findElement(selectors, readiness, patience > 0 ? 0 : limit.remaining());
+        if (element && patience > 0) {
+          // The page has changed since the recording, so this may happen at many steps.
+          this.#patience /= 4;
+        }
+      }
       return element && action(element);
     };
     return this.#within(frame, limit, attempt, message);
