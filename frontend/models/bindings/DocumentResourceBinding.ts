@@ -32,7 +32,9 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   readonly #mutex = new Mutex();
   /** The last saved text of the document that was compared with its sheets. */
   #savedMarkup?: string;
-  #wasTyped = false;
+  #isTyped = false;
+  /** The user has saved what was typed. Breakpoints then know themselves where the running code is in the document. */
+  #isTypedTextSaved = false;
 
   constructor(target: Target, project: ContentProviderBasedProject, resource: Resource) {
     super();
@@ -41,7 +43,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     this.#resources.set(resource.frameId, resource);
     this.uiSourceCode = project.createUISourceCode(resource.url, resource.contentType());
     this.uiSourceCode.addEventListener('WorkingCopyChanged', () => {
-      this.#wasTyped = true;
+      this.#isTyped = this.uiSourceCode.isDirty();
     });
     this.uiSourceCode.addEventListener('WorkingCopyCommitted', ({data}) => this.#documentSaved(data.content));
   }
@@ -128,7 +130,8 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   }
 
   #documentSaved(markup: string): void {
-    if (this.#savedMarkup === undefined && !this.#wasTyped) {
+    this.#isTypedTextSaved ||= this.#isTyped;
+    if (this.#savedMarkup === undefined && !this.#isTypedTextSaved) {
       // Nobody has edited the document. It was linked with its override, which the page may not have loaded.
       this.#savedMarkup = markup;
     } else if (markup !== this.#savedMarkup) {
@@ -156,9 +159,11 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     }
   }
 
-  #sheetEdited(header: CSSStyleSheetHeader, text: string): Promise<unknown> {
+  async #sheetEdited(header: CSSStyleSheetHeader, text: string): Promise<void> {
     this.#editedSheets.set(header, text);
-    return updateLocations(this.#moveInlines(header, text));
+    if (!this.#isTypedTextSaved && !this.#isTyped) {
+      await updateLocations(this.#moveInlines(header, text));
+    }
   }
 
   /** Moves everything behind the sheet, which has got another text. */
