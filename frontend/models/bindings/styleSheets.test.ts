@@ -191,10 +191,14 @@ test('editing an inline sheet edits its document, and moves the scripts and shee
 });
 
 test('edits of an inline sheet and of its document keep each other', async () => {
-  const html = '<style>i{}p{color:red}</style><p>2</p>';
-  const {cssModel, headers, colorOf} = await open({'index.html': html}, 1);
+  const html = '<style>i{}p{color:red}</style><p>2</p><script>1</script>';
+  const {cssModel, headers, colorOf, page, target} = await open({'index.html': html}, 1);
   const document = await file('index.html');
   await document.requestContentData();
+  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
+  const placeOfScript = async () =>
+    (await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(script.rawLocation(0, script.columnOffset)!))
+      ?.columnNumber;
   const setColor = async (before: string, after: string) => {
     const start = (await cssModel.getStyleSheetText(headers[0].id))!.indexOf(before);
     await cssModel.setStyleText(headers[0].id, new TextRange(0, start, 0, start + before.length), after, true);
@@ -206,6 +210,8 @@ test('edits of an inline sheet and of its document keep each other', async () =>
   await setColor('color:red', 'color:blue');
   const saved = `<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}').replace('red', 'blue')}`;
   await vi.waitFor(() => expect(document.content()).toBe(saved));
+  // Breakpoints know what was typed, and would count it twice.
+  expect(await placeOfScript()).toBe(script.columnOffset);
 
   document.setWorkingCopy(`<!-- unsaved -->${saved}`);
   await setColor('color:blue', 'color:lime');
