@@ -32,8 +32,8 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   readonly #mutex = new Mutex();
   /** The last saved text of the document that was compared with its sheets. */
   #savedMarkup?: string;
+  /** Whether there is unsaved text. Breakpoints know themselves where the running code is in a text that was typed. */
   #isTyped = false;
-  /** The user has saved what was typed. Breakpoints then know themselves where the running code is in the document. */
   #isTypedTextSaved = false;
 
   constructor(target: Target, project: ContentProviderBasedProject, resource: Resource) {
@@ -134,8 +134,8 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     if (this.#savedMarkup === undefined && !this.#isTypedTextSaved) {
       // Nobody has edited the document. It was linked with its override, which the page may not have loaded.
       this.#savedMarkup = markup;
-    } else if (markup !== this.#savedMarkup) {
-      void this.#mutex.run(() => this.#updateSheets(markup));
+    } else {
+      void this.#mutex.run(() => this.#updateSheets());
     }
   }
 
@@ -143,7 +143,11 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
    * Sheets follow the saved text of their document, as linked ones do, also when it is reverted. Those that the page has
    * with another text than the document had stay as they are.
    */
-  async #updateSheets(markup: string): Promise<void> {
+  async #updateSheets(): Promise<void> {
+    const markup = this.uiSourceCode.content();
+    if (markup === this.#savedMarkup) {
+      return;
+    }
     const headers = this.inlineStyleSheets().filter(({isInline, isMutable}) => isInline && !isMutable);
     const before = this.#savedMarkup ?? ContentData.textOr(await this.requestContentData(), '');
     this.#savedMarkup = markup;
