@@ -317,13 +317,19 @@ test('unsaved text in a file of the page outlives its window and takes the place
   await expect.poll(() => editor(other).textContent()).toBe('total = () => 3 + 0');
 
   await close(last);
-  site.setFile('shop.js', 'total = () => 4');
-  await site.evaluate('total = null; location.reload()');
-  await expect.poll(() => site.evaluate('total?.()').catch(() => 0)).toBe(4);
-  const next = await open();
-  await expect.poll(() => editor(next).textContent()).toBe('total = () => 4');
-  await editor(next).click();
-  await next.keyboard.press('Control+Z');
-  await expect.poll(() => editor(next).textContent()).toBe('total = () => 4 + 1');
+  for (const [text, undone] of [
+    ['another = program', 'another = program'],
+    ['// new\ntotal = () => 3', '// newtotal = () => 3 + 1'],
+  ]) {
+    site.setFile('shop.js', text);
+    await site.evaluate('globalThis.isOld = true; location.reload()');
+    await expect.poll(() => site.evaluate('!globalThis.isOld && document.readyState').catch(() => 0)).toBe('complete');
+    const next = await open();
+    await expect.poll(() => editor(next).textContent()).toBe(text.replace('\n', ''));
+    await editor(next).click();
+    await next.keyboard.press('Control+Z');
+    await expect.poll(() => editor(next).textContent()).toBe(undone);
+    await close(next);
+  }
   expect(problems).toEqual([]);
 });

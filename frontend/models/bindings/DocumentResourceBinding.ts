@@ -30,8 +30,11 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   readonly #editedSheets = new Map<CSSStyleSheetHeader, string>();
   readonly #changedSheets = new Set<CSSStyleSheetHeader>();
   readonly #mutex = new Mutex();
-  /** The last saved text of the document that its sheets know. */
+  /** The last saved text of the document that was compared with its sheets. */
   #savedMarkup?: string;
+  /** Whether there is unsaved text. Breakpoints know themselves where the running code is in a text that was typed. */
+  #isTyped = false;
+  #isTypedTextSaved = false;
 
   constructor(target: Target, project: ContentProviderBasedProject, resource: Resource) {
     super();
@@ -39,6 +42,9 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     this.#project = project;
     this.#resources.set(resource.frameId, resource);
     this.uiSourceCode = project.createUISourceCode(resource.url, resource.contentType());
+    this.uiSourceCode.addEventListener('WorkingCopyChanged', () => {
+      this.#isTyped = this.uiSourceCode.isDirty();
+    });
     this.uiSourceCode.addEventListener('WorkingCopyCommitted', ({data}) => this.#documentSaved(data.content));
   }
 
@@ -124,35 +130,44 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   }
 
   #documentSaved(markup: string): void {
-    if (markup !== this.#savedMarkup) {
+    this.#isTypedTextSaved ||= this.#isTyped;
+    if (this.#savedMarkup === undefined && !this.#isTypedTextSaved) {
+      // Nobody has edited the document. It was linked with its override, which the page may not have loaded.
       this.#savedMarkup = markup;
-      void this.#mutex.run(() => this.#updateSheets(markup));
+    } else {
+      void this.#mutex.run(() => this.#updateSheets());
     }
   }
 
-  /** The sheets that came with the document follow its saved text, as linked ones do, also when it is reverted. */
-  async #updateSheets(markup: string): Promise<void> {
-    const headers = this.inlineStyleSheets().filter(({isInline, isMutable}) => isInline && !isMutable);
-    const loaded = headers.length ? await this.requestContentData() : null;
-    if (!loaded || ContentData.isError(loaded) || (loaded.text === markup && !this.#editedSheets.size)) {
+  /**
+   * Sheets follow the saved text of their document, as linked ones do, also when it is reverted. Those that the page has
+   * with another text than the document had stay as they are.
+   */
+  async #updateSheets(): Promise<void> {
+    const markup = this.uiSourceCode.content();
+    if (markup === this.#savedMarkup) {
       return;
     }
+    const headers = this.inlineStyleSheets().filter(({isInline, isMutable}) => isInline && !isMutable);
+    const before = this.#savedMarkup ?? ContentData.textOr(await this.requestContentData(), '');
+    this.#savedMarkup = markup;
     for (const header of headers) {
       const cssModel = header.cssModel();
-      const original = await cssModel.originalStyleSheetText(header);
       const text = await cssModel.getStyleSheetText(header.id);
-      const isFromDocument = original === sheetTextIn(loaded.text, original ?? '', placeOf(header));
-      const newText = sheetTextIn(markup, text ?? '', placeOf(header));
-      if (isFromDocument && newText !== undefined && newText !== text && markup === this.#savedMarkup) {
+      const known = this.#editedSheets.get(header) ?? sheetTextIn(before, placeOf(header));
+      const newText = sheetTextIn(markup, placeOf(header));
+      if (text === known && newText !== undefined && newText !== text) {
         await cssModel.setStyleSheetText(header.id, newText, true);
         await this.#sheetEdited(header, newText);
       }
     }
   }
 
-  #sheetEdited(header: CSSStyleSheetHeader, text: string): Promise<unknown> {
+  async #sheetEdited(header: CSSStyleSheetHeader, text: string): Promise<void> {
     this.#editedSheets.set(header, text);
-    return updateLocations(this.#moveInlines(header, text));
+    if (!this.#isTypedTextSaved && !this.#isTyped) {
+      await updateLocations(this.#moveInlines(header, text));
+    }
   }
 
   /** Moves everything behind the sheet, which has got another text. */

@@ -9,29 +9,23 @@ export interface SheetPlace {
 /** Documents may have CRLF, which the page's parser replaces. */
 const textInPage = (element?: RawTextElement): string | undefined => element?.text.replaceAll('\r\n', '\n');
 
-/** What tells the sheet's element: its place, if there are as many as before, and its text, if no other has the same. */
-function findStyleElement(markup: string, sheet: string, place: SheetPlace) {
-  const elements = rawTextElements(markup).filter(({name}) => name === 'style');
-  const equal = elements.filter(element => textInPage(element) === sheet);
-  return {
-    atPlace: elements.length === place.count ? elements[place.index] : undefined,
-    withText: equal.length === 1 ? equal[0] : undefined,
-  };
-}
+const styleElements = (markup: string) => rawTextElements(markup).filter(({name}) => name === 'style');
 
-/** The text that the page would give the sheet if it loaded this document. Undefined if that isn't certain. */
-export function sheetTextIn(markup: string, sheet: string, place: SheetPlace): string | undefined {
-  const {atPlace, withText} = findStyleElement(markup, sheet, place);
-  return textInPage(atPlace ?? withText);
-}
+const elementAt = (elements: readonly RawTextElement[], {index, count}: SheetPlace): RawTextElement | undefined =>
+  elements.length === count ? elements[index] : undefined;
+
+/** What the page would have as this sheet if it loaded the document. Undefined if there are more or fewer sheets. */
+export const sheetTextIn = (markup: string, place: SheetPlace): string | undefined =>
+  textInPage(elementAt(styleElements(markup), place));
 
 /**
  * Makes an edit of a page's sheet in the text of its document. The user may have changed that text meanwhile. Null if it
  * isn't certain where the edit belongs.
  */
 export function editStyleElement(markup: string, place: SheetPlace, before: string, after: string): string | null {
-  const {atPlace, withText} = findStyleElement(markup, before, place);
-  const element = withText ?? atPlace;
+  const elements = styleElements(markup);
+  const equal = elements.filter(element => textInPage(element) === before);
+  const element = equal.length === 1 ? equal[0] : elementAt(elements, place);
   const current = textInPage(element);
   if (!element || current === undefined) {
     return null;

@@ -191,20 +191,27 @@ test('editing an inline sheet edits its document, and moves the scripts and shee
 });
 
 test('edits of an inline sheet and of its document keep each other', async () => {
-  const html = '<style>i{}p{color:red}</style><p>2</p>';
-  const {cssModel, headers, colorOf} = await open({'index.html': html}, 1);
+  const html = '<style>i{}p{color:red}</style><p>2</p><script>1</script>';
+  const {cssModel, headers, colorOf, page, target} = await open({'index.html': html}, 1);
   const document = await file('index.html');
   await document.requestContentData();
+  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
+  const placeOfScript = async () =>
+    (await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(script.rawLocation(0, script.columnOffset)!))
+      ?.columnNumber;
   const setColor = async (before: string, after: string) => {
     const start = (await cssModel.getStyleSheetText(headers[0].id))!.indexOf(before);
     await cssModel.setStyleText(headers[0].id, new TextRange(0, start, 0, start + before.length), after, true);
   };
 
-  document.addRevision(`<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}')}`);
+  document.setWorkingCopy(`<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}')}`);
+  document.commitWorkingCopy();
   await vi.waitFor(async () => expect(await cssModel.getStyleSheetText(headers[0].id)).toContain('top:0'));
   await setColor('color:red', 'color:blue');
   const saved = `<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}').replace('red', 'blue')}`;
   await vi.waitFor(() => expect(document.content()).toBe(saved));
+  // Breakpoints know what was typed, and would count it twice.
+  expect(await placeOfScript()).toBe(script.columnOffset);
 
   document.setWorkingCopy(`<!-- unsaved -->${saved}`);
   await setColor('color:blue', 'color:lime');
@@ -219,16 +226,18 @@ test('edits of an inline sheet and of its document keep each other', async () =>
   }
 });
 
-test('sheets follow the saved document, but not those that a script has written', async () => {
+test('sheets follow the saved document, but not those that a script has written, nor an override that is linked', async () => {
   const script = 'document.styleSheets[1].ownerNode.textContent = "i{color:lime}"';
   const sheets = '<style>p{color:red}</style><style>i{color:red}</style><style>p{color:red}</style>';
   const html = `<p>2</p><i>3</i>${sheets}<script>${script}</script>`;
   const {cssModel, headers, colorOf} = await open({'index.html': html}, 3);
   const document = await file('index.html');
   await document.requestContentData();
+  document.addRevision(html.replace('p{color:red}', 'p{color:teal}'));
   const saved = html.replace('i{color:red}', 'i{color:blue}').replace(/p{color:red}(?!.*p{)/, 'p{top:0;color:blue}');
   document.addRevision(saved);
   await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
+  expect(await cssModel.getStyleSheetText(headers[0].id)).toBe('p{color:red}');
   expect(await colorOf('i')).toBe('rgb(0, 255, 0)');
   await cssModel.setStyleText(headers[2].id, new TextRange(0, 2, 0, 18), 'color:lime', true);
   await vi.waitFor(() => expect(document.content()).toBe(saved.replace('top:0;color:blue', 'color:lime')));

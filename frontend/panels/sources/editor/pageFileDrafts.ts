@@ -2,6 +2,7 @@ import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
+import {areVersions} from '#models/text_utils/editBetween.ts';
 import {TextEdit, toText} from '#models/text_utils/TextEdit.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
@@ -65,7 +66,9 @@ export function keepPageFileDrafts(
       const [script] = DebuggerWorkspaceBinding.instance().scriptsForUISourceCode(file);
       kept.isOutdated ||= !isSame && file.contentType().isScript() && (!own || script?.wasFound === false);
       if (kept.isOutdated) {
-        return TextEdit.between(toText(kept.saved), toText(kept.text));
+        // Since then, another program may have come to the same address.
+        const isVersion = own || areVersions(kept.saved, file.content());
+        return isVersion ? TextEdit.between(toText(kept.saved), toText(kept.text)) : null;
       }
       if (isSame) {
         if (!unsaved.delete(id)) {
