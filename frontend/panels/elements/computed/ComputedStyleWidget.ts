@@ -21,7 +21,7 @@ import type {CSSRule} from '#core/sdk/css/CSSRule.ts';
 import type {ComputedStyleModel} from '#panels/elements/ComputedStyleModel.ts';
 import {ElementsSidebarPane} from '#panels/elements/ElementsSidebarPane.ts';
 import {ImagePreviewPopover} from '#panels/elements/ImagePreviewPopover.ts';
-import {longhandsOf} from '#panels/elements/styles/longhandsOf.ts';
+import {resolveLonghands} from '#panels/elements/styles/resolveLonghands.ts';
 import {
   createRuleOriginNode,
   revealCSSLocation,
@@ -291,13 +291,11 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
   }
 
   async #traceRow(declaration: CSSProperty, id: string): Promise<Row> {
-    const {name, ownerStyle} = declaration;
-    const shorthand = declaration.value
-      ? undefined
-      : ownerStyle.allProperties().find(property => property.getLonghandProperties().includes(declaration));
-    const parts =
-      shorthand && this.#matchedStyles ? await longhandsOf(shorthand, this.#matchedStyles, this.#computedStyles) : [];
-    const valued = parts.find(part => part.name === name) ?? declaration;
+    const {ownerStyle} = declaration;
+    const shorthand = ownerStyle.allProperties().find(each => each.getLonghandProperties().includes(declaration));
+    if (shorthand && this.#matchedStyles) {
+      await resolveLonghands(shorthand, this.#matchedStyles, this.#computedStyles);
+    }
     const rule = ownerStyle.parentRule;
     const data = {
       selector: styleTitle(ownerStyle) || selectorAround(ownerStyle) || 'element.style',
@@ -309,7 +307,7 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
       },
     };
     const template = html`<rorezuvu-computed-style-trace .data=${data} @contextmenu=${(event: Event) => showContextMenu(event, declaration)}
-      >${this.#renderValue(valued, 'trace-value', rule)}</rorezuvu-computed-style-trace>`;
+      >${this.#renderValue(declaration, 'trace-value', rule)}</rorezuvu-computed-style-trace>`;
     return {id, treeNodeData: () => template};
   }
 }

@@ -22,7 +22,7 @@ import {clipboardOnly, editorIndent, ignoreErrorsForProperty} from './cssText.ts
 import {DeclarationEditor} from './DeclarationEditor.ts';
 import {DeclarationWriter} from './DeclarationWriter.ts';
 import {attachLazyTooltip, type TooltipContent} from './lazyTooltip.ts';
-import {longhandsOf} from './longhandsOf.ts';
+import {resolveLonghands} from './resolveLonghands.ts';
 import {revealSource} from './ruleOrigin.ts';
 import type {StylePropertiesSection} from './StylePropertiesSection.ts';
 import type {StylesSidebarPane} from './StylesSidebarPane.ts';
@@ -394,16 +394,22 @@ export class StylePropertyTreeElement extends TreeElement {
   // Longhands
 
   override async onpopulate(): Promise<void> {
-    const longhands = await longhandsOf(this.property, this.matchedStyles(), this.#section.computedStyles);
     if (this.childCount()) {
       return;
     }
-    for (const longhand of longhands) {
+    const shorthand = this.property;
+    const resolved = resolveLonghands(shorthand, this.matchedStyles(), this.#section.computedStyles);
+    for (const longhand of shorthand.getLonghandProperties()) {
       const options = {
         inherited: this.#section.isPropertyInherited(longhand.name),
         overloaded: this.#isLonghandOverloaded(longhand),
       };
       this.appendChild(new StylePropertyTreeElement(this.#section, longhand, options));
+    }
+    if (await resolved) {
+      for (const row of this.children()) {
+        (row as StylePropertyTreeElement).updateTitle();
+      }
     }
   }
 

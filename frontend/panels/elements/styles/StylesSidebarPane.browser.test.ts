@@ -241,9 +241,9 @@ test('the Computed pane lists values with their traces, in each of their categor
 });
 
 test('the parts of a shorthand have the values of its variables, and none if they are not known', async () => {
-  const {section, row, showComputed} = await openStylePanes(
+  const {section, row, rows, showComputed} = await openStylePanes(
     `.a {--x: 3px; margin: 1px var(--x); padding: 1px var(--none); border-color: red if(else: blue); @media (width > 1px) {inset: 0 VAR(--x); outline: 2px solid var(--ink, lime)}}
-    .a {scroll-margin: 1px 2px; background: url("var(--x)") red}`,
+    .a {/* margin: 1px var(--x); */ scroll-margin: 1px 2px; background: url("var(--x)") red}`,
   );
   const partsOf = async (name: string) => {
     await row(name).onpopulate();
@@ -254,6 +254,15 @@ test('the parts of a shorthand have the values of its variables, and none if the
     );
   };
   expect([...(await partsOf('margin')).values()]).toEqual(['1px', '3px', '1px', '3px']);
+  // The first rule comes last. Its row doesn't wait for the page, like one that is drawn anew.
+  const [disabled, written] = rows().filter(({property}) => property.name === 'margin');
+  written.expand();
+  const shown = (parent: typeof written) =>
+    section('.a')
+      .rows(parent)
+      .map(({property}) => `${property.value}${property.disabled ? ' off' : ''}`);
+  expect(shown(written)).toEqual(['1px', '3px', '1px', '3px']);
+  expect(shown(disabled)).toEqual(['1px off', '3px off', '1px off', '3px off']);
   expect([...(await partsOf('padding')).values()]).toEqual(['', '', '', '']);
   expect([...(await partsOf('border-color')).values()]).toEqual(['', '', '', '']);
   expect([...(await partsOf('scroll-margin')).values()]).toEqual(['1px', '2px', '1px', '2px']);
