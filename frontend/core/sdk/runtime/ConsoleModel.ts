@@ -52,7 +52,6 @@ export interface EventTypes {
 
 /** How many logged objects of a program can be expanded. It keeps them in its memory until they are released. */
 const MAX_LOGGED_OBJECTS = 10_000;
-const RELEASE_BATCH = 100;
 
 const levels: Record<string, MessageLevel> = {debug: 'verbose', error: 'error', assert: 'error', warning: 'warning'};
 
@@ -65,7 +64,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   readonly #messagesByException = new Map<RuntimeModel, Map<number, ConsoleMessage>>();
   #lastEntryNumber = 0;
   /** The ids of the last ones, oldest first. */
-  #loggedObjects: string[] = [];
+  readonly #loggedObjects: string[] = [];
   #warnings = 0;
   #errors = 0;
   #violations = 0;
@@ -210,10 +209,8 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   #releaseOldObjects(runtimeModel: RuntimeModel, newObjects: readonly Protocol.Runtime.RemoteObject[]): void {
     const logged = this.#loggedObjects;
     logged.push(...newObjects.flatMap(({objectId}) => objectId ?? []));
-    if (logged.length >= MAX_LOGGED_OBJECTS + RELEASE_BATCH) {
-      for (const objectId of logged.splice(0, logged.length - MAX_LOGGED_OBJECTS)) {
-        void runtimeModel.agent.invoke_releaseObject({objectId});
-      }
+    for (const objectId of logged.splice(0, logged.length - MAX_LOGGED_OBJECTS)) {
+      void runtimeModel.agent.invoke_releaseObject({objectId});
     }
   }
 
