@@ -63,8 +63,9 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   readonly #messagesByTimestamp = new Multimap<number, ConsoleMessage>();
   readonly #messagesByException = new Map<RuntimeModel, Map<number, ConsoleMessage>>();
   #lastEntryNumber = 0;
-  /** The ids of the last ones, oldest first. */
+  /** The ids of the last ones. Each new one takes the place of the oldest. */
   readonly #loggedObjects: string[] = [];
+  #loggedObjectCount = 0;
   #warnings = 0;
   #errors = 0;
   #violations = 0;
@@ -207,10 +208,15 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   }
 
   #releaseOldObjects(runtimeModel: RuntimeModel, newObjects: readonly Protocol.Runtime.RemoteObject[]): void {
-    const logged = this.#loggedObjects;
-    logged.push(...newObjects.flatMap(({objectId}) => objectId ?? []));
-    for (const objectId of logged.splice(0, logged.length - MAX_LOGGED_OBJECTS)) {
-      void runtimeModel.agent.invoke_releaseObject({objectId});
+    for (const {objectId} of newObjects) {
+      if (objectId) {
+        const place = this.#loggedObjectCount++ % MAX_LOGGED_OBJECTS;
+        const oldest = this.#loggedObjects[place];
+        this.#loggedObjects[place] = objectId;
+        if (oldest) {
+          void runtimeModel.agent.invoke_releaseObject({objectId: oldest});
+        }
+      }
     }
   }
 

@@ -209,6 +209,10 @@ it.each(['{tea: 1}', 'new Array(250).fill(1)', 'new Map([[1, 2]])'])(
     const value = await engine.value(expression);
     value.release();
     expect(textsBelow(await show(value))).toEqual(['<value unavailable>']);
+    // What was logged before the inspector came has no preview.
+    const {objectId, type, subtype, description} = value;
+    const early = value.runtimeModel().createRemoteObject({objectId, type, subtype, description} as never);
+    expect(textsBelow(await show(early))).toEqual(['<value unavailable>']);
   },
 );
 

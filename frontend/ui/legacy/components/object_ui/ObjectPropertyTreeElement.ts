@@ -126,7 +126,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
         linkifier,
         ObjectPropertyTreeElement,
       );
-      appendNoteIfReleased(treeElement, value);
+      appendNoteIfReleased(treeElement);
       return;
     }
     const visibleLimit = InitialVisibleChildrenLimit + furtherRowCount;
@@ -171,7 +171,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
         visibleLimit,
       );
     }
-    appendNoteIfReleased(treeElement, value);
+    appendNoteIfReleased(treeElement);
   }
 
   /** Puts the rows below the node, for properties that the caller has already. */
@@ -669,10 +669,8 @@ const hasRow = ({getter, setter}: RemoteObjectProperty): boolean => Boolean(gett
 const isEntries = ({name, synthetic}: RemoteObjectProperty): boolean => synthetic && name === '[[Entries]]';
 
 /** The oldest logged objects are released, and then the program can't tell what they hold. */
-function appendNoteIfReleased(treeElement: TreeElement, {preview}: RemoteObject): void {
-  if (preview) {
-    ObjectPropertyTreeElement.appendEmptyPlaceholderIfNeeded(treeElement, i18nString(UIStrings.valueUnavailable));
-  }
+function appendNoteIfReleased(treeElement: TreeElement): void {
+  ObjectPropertyTreeElement.appendEmptyPlaceholderIfNeeded(treeElement, i18nString(UIStrings.valueUnavailable));
 }
 
 function rowAppender(owner?: RemoteObject, linkifier?: Linkifier) {
