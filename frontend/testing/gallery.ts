@@ -12,6 +12,7 @@ import {experiments} from '#core/root/Runtime.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Adorner} from '#ui/components/adorners/Adorner.ts';
 import type {ButtonData} from '#ui/components/buttons/Button.ts';
+import {setUpPage} from './page.ts';
 import '#ui/components/cards/Card.ts';
 import '#ui/components/expandable_list/ExpandableList.ts';
 import {FloatingButton} from '#ui/components/floating_button/FloatingButton.ts';
@@ -45,7 +46,6 @@ import {TextPrompt} from '#ui/components/text_prompt/TextPrompt.ts';
 import {VavezoLink} from '#ui/components/vavezo_link/VavezoLink.ts';
 import {html, render, type TemplateResult} from '#ui/lit/lit.ts';
 import {findFaults, findUnreachable, hasOpenPopUp} from './appearance.ts';
-import {setUpPageForEditors} from './editors.ts';
 import {setDarkTheme} from './page.ts';
 
 /** Picks the text of the gallery's language. */
@@ -342,7 +342,7 @@ const total = items.length * 100;
 ];
 
 function registerData(): void {
-  setUpPageForEditors();
+  setUpPage();
   const common = {settingType: 'boolean', defaultValue: true, storageType: 'Session'} as const;
   const learnMore = {url: 'https://a.test/', tooltip: () => 'More'};
   registerSettingExtension({...common, settingName: 'gallery-plain', title: () => 'Preserve log'});

@@ -50,6 +50,10 @@ async function audit(mode: AuditMode, site: Site, path = '/'): Promise<AuditRun>
     for (const type of ['mousePressed', 'mouseReleased']) {
       await real.send('Input.dispatchMouseEvent', {type, x: 100, y: 100, button: 'left', clickCount: 1});
     }
+    // A slow event is reported once the page has painted its result.
+    await real.evaluate(
+      'new Promise(done => new PerformanceObserver(() => done()).observe({type: "event", buffered: true}))',
+    );
     return await endTimespan();
   }
   return mode === 'snapshot' ? await snapshot(page, options) : await navigation(page, `${real.origin}${path}`, options);

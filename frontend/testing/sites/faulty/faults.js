@@ -10,7 +10,5 @@ new Image().src = 'http://shop.invalid/tea.png';
 addEventListener('click', () => {
   for (const end = performance.now() + 500; performance.now() < end; );
 });
-// The browser doesn't count shifts that come at once.
-new PerformanceObserver(() => setTimeout(() => {
-  document.getElementById('banner').style.height = '1000px';
-}, 700)).observe({type: 'paint', buffered: true});
+const {style} = document.getElementById('banner');
+setInterval(() => (style.height = style.height ? '' : '1000px'), 300);
