@@ -12,7 +12,6 @@ import {experiments} from '#core/root/Runtime.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Adorner} from '#ui/components/adorners/Adorner.ts';
 import type {ButtonData} from '#ui/components/buttons/Button.ts';
-import {setUpPage} from './page.ts';
 import '#ui/components/cards/Card.ts';
 import '#ui/components/expandable_list/ExpandableList.ts';
 import {FloatingButton} from '#ui/components/floating_button/FloatingButton.ts';
@@ -46,7 +45,7 @@ import {TextPrompt} from '#ui/components/text_prompt/TextPrompt.ts';
 import {VavezoLink} from '#ui/components/vavezo_link/VavezoLink.ts';
 import {html, render, type TemplateResult} from '#ui/lit/lit.ts';
 import {findFaults, findUnreachable, hasOpenPopUp} from './appearance.ts';
-import {setDarkTheme} from './page.ts';
+import {setDarkTheme, setUpPage} from './page.ts';
 
 /** Picks the text of the gallery's language. */
 type Say = (english: string, chinese: string) => string;

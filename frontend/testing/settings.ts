@@ -12,7 +12,7 @@ import {registerSettings as registerConsoleSettings} from '#panels/console/conso
 import {registerSettings as registerSourcesSettings} from '#panels/sources/sourcesSettings.ts';
 import {register as registerSourceFrameSettings} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
 
-/** Modules whose settings are read far and wide. */
+/** The modules that register the settings of models, editors and the Console. */
 const MODULES = [
   registerModelSettings,
   registerNetworkLogSettings,
@@ -21,7 +21,7 @@ const MODULES = [
   registerConsoleSettings,
 ];
 
-/** The same of modules that would load much else. */
+/** Settings whose modules would load much else. */
 const FURTHER_DEFAULTS = {'dom-word-wrap': true, 'persistence-network-overrides-enabled': false};
 
 const experimentNames = [

@@ -141,6 +141,7 @@ const SETTINGS: readonly ConsoleSetting[] = [
   },
 ];
 
+/** On its own, so that tests can have the settings without views and actions. */
 export function registerSettings(): void {
   for (const {title, on, off, ...registration} of SETTINGS) {
     registerSettingExtension({
