@@ -14,8 +14,12 @@ let disconnect = () => {};
 /** What waits for a connection: the type, the payload as JSON and the time of each event. */
 const waiting = [];
 let waitingText = 0;
+/** Until then, the connection is sure. After a sleep, the workbench may have ended it, and the socket doesn't know yet. */
+let sureUntil = 0;
 let runtimeId;
 let sequence = 0;
+/** Begins the ids of requests, because other tabs of the app count theirs, too. */
+const tabId = Math.random().toString(36).slice(2);
 let lastRequest = 0;
 let isWrapped = false;
 
@@ -26,18 +30,28 @@ export function connectWorkbench(address, token, app) {
   let socket;
   let isOver = false;
   let failures = 0;
-  // An open socket would keep a Node program from ending. Node tells only here which one it is.
+  // The socket would keep a Node program from ending. Node tells only here which one it is.
   let nodeSocket;
   const diagnostics = globalThis.process?.getBuiltinModule?.('node:diagnostics_channel');
-  diagnostics?.subscribe('undici:client:connected', ({connectParams, socket}) => {
+  diagnostics?.subscribe('undici:client:beforeConnect', ({connectParams}) => {
     if (connectParams.host === new URL(address).host) {
-      nodeSocket = socket;
+      nodeSocket = undefined;
+      const take = ({socket}) => {
+        nodeSocket ??= socket; // The app may connect to others at the same moment.
+      };
+      diagnostics.subscribe('net.client.socket', take);
+      queueMicrotask(() => diagnostics.unsubscribe('net.client.socket', take));
     }
   });
 
   function connect() {
     socket = new WebSocket(address);
-    let heartbeat;
+    if (diagnostics) {
+      // A Node program waits for the workbench's answer, but no longer than a second.
+      const stopWaiting = () =>
+        nodeSocket?.connecting ? nodeSocket.destroy(new Error('No answer')) : nodeSocket?.unref();
+      setTimeout(stopWaiting, 1000).unref();
+    }
     socket.onopen = () => post(socket, 'runtime.hello', {...app, token});
     socket.onmessage = ({data}) => {
       const {type, payload} = JSON.parse(data);
@@ -50,12 +64,11 @@ export function connectWorkbench(address, token, app) {
       }
       waitingText = 0;
       failures = 0;
-      heartbeat = setInterval(() => post(socket, 'runtime.heartbeat', {}), payload.heartbeatInterval);
-      heartbeat.unref?.();
       nodeSocket?.unref();
+      sureUntil = Date.now() + 3 * payload.heartbeatInterval;
+      beat(socket, payload.heartbeatInterval);
     };
     socket.onclose = ({reason}) => {
-      clearInterval(heartbeat);
       if (reason === 'Invalid pairing token' || reason === 'Pairing token changed') {
         console.warn(`The workbench has refused this app: ${reason}`);
         return;
@@ -83,6 +96,35 @@ export function connectWorkbench(address, token, app) {
   return disconnect;
 }
 
+/** Sends heartbeats until the socket closes. */
+function beat(socket, interval) {
+  const begin = Date.now();
+  const timer = setTimeout(() => {
+    if (socket.readyState !== WebSocket.OPEN) {
+      return;
+    }
+    post(socket, 'runtime.heartbeat', {});
+    sureUntil = begin + 3 * interval;
+    if (Date.now() < sureUntil) {
+      waiting.length = 0; // These have arrived.
+      waitingText = 0;
+    }
+    if (!globalThis.MessageChannel) {
+      beat(socket, interval); // React Native has none, and needs none.
+      return;
+    }
+    // Browsers run the timers of hidden pages once a minute if a timer has started them, but in time if a message has.
+    const {port1, port2} = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      beat(socket, interval);
+    };
+    port1.unref?.();
+    port2.postMessage('');
+  }, interval);
+  timer.unref?.(); // A Node program may end meanwhile.
+}
+
 function post(socket, type, payload, timestamp = Date.now()) {
   const envelope = {protocolVersion: 1, id: `m${sequence}`, type, timestamp, runtimeId, sequence: sequence++};
   socket.send(JSON.stringify({...envelope, payload}));
@@ -92,7 +134,9 @@ function report(type, payload, timestamp = Date.now()) {
   try {
     if (connection?.readyState === WebSocket.OPEN) {
       post(connection, type, payload, timestamp);
-      return;
+      if (Date.now() < sureUntil) {
+        return;
+      }
     }
     const text = JSON.stringify(payload);
     waiting.push([type, text, timestamp]);
@@ -175,6 +219,9 @@ function copyOf(value) {
 
 /** An object, or what JSON can express. */
 function simplify(value) {
+  if (value?.__v_raw) {
+    return simplify(value.__v_raw); // Read through Vue's proxy, an effect that logs its state would depend on all of it.
+  }
   if (value instanceof Error) {
     const {stack = '', message} = value;
     return stack.includes(message) ? stack : `${value}\n${stack}`; // Not all engines begin the stack with the message.
@@ -230,7 +277,7 @@ function wrapFetch() {
 
 /** Returns what reports the rest of the exchange. The app's own request isn't touched. */
 function reportRequest(input, init) {
-  const requestId = `r${++lastRequest}`;
+  const requestId = `${tabId}-${++lastRequest}`;
   const begin = Date.now();
   let request;
   try {
@@ -268,6 +315,7 @@ function reportRequest(input, init) {
   };
 }
 
+/** Returns the text of an upload, or the size of a binary one. Hardly more is read than is reported. */
 async function textOfRequest(request, body) {
   if (typeof body === 'string') {
     return body.slice(0, MOST_TEXT);
@@ -276,10 +324,37 @@ async function textOfRequest(request, body) {
     return '[stream]'; // Only the app may read it.
   }
   try {
-    return (await read(request)).text || undefined;
+    const known = body?.size ?? body?.byteLength;
+    const message = known > MOST_TEXT ? new Response(body.slice(0, MOST_TEXT)) : request;
+    // A form shows its fields, even if there are files among them.
+    const isForm = request.headers.get('content-type')?.startsWith('multipart/');
+    // React Native has no streams, and Firefox has none for requests.
+    const {text, size, isCut} = await (message.body ? readPieces(message.body, isForm) : read(message));
+    if (text.includes('\0') && !isForm) {
+      return `[${known ?? (isCut ? `at least ${size}` : size)} bytes]`;
+    }
+    return text || undefined;
   } catch {
     return body && '[not readable]'; // React Native can't read forms.
   }
+}
+
+/** Reads hardly more than is reported. Of binary data, only a zero character is left, because decoding them takes long. */
+async function readPieces(stream, isForm) {
+  const reader = stream.getReader();
+  const decoder = new TextDecoder();
+  let text = '';
+  let size = 0;
+  while (size < MOST_TEXT) {
+    const {done, value} = await reader.read();
+    if (done) {
+      return {text, size};
+    }
+    text += value.includes(0) && !isForm ? '\0' : decoder.decode(value.subarray(0, MOST_TEXT), {stream: true});
+    size += value.length;
+  }
+  reader.cancel().catch(() => {});
+  return {text, size, isCut: true};
 }
 
 async function read(message) {
@@ -341,8 +416,8 @@ function reportResponse(response, {signal, receive, complete, fail}) {
       return reader.cancel(reason);
     },
   };
-  // Like the platform's, the stream takes in a megabyte that the app doesn't read. Older browsers count pieces instead.
-  const stream = globalThis.ReadableByteStreamController
+  // Like the platform's, the stream takes in a megabyte that the app doesn't read. Others count pieces instead.
+  const stream = isByteStream(body)
     ? new ReadableStream({...source, type: 'bytes'}, {highWaterMark: 1 << 20})
     : new ReadableStream(source, {highWaterMark: 16});
   const copy = new Response(stream, response);
@@ -352,6 +427,16 @@ function reportResponse(response, {signal, receive, complete, fail}) {
   const reader = body.getReader(); // Comes last: from now on, the app can't read the original.
   reader.closed.catch(fail);
   return likeOriginal(copy, response, signal);
+}
+
+/** Those that a test has made up mostly aren't. Their pieces may be empty or used again, which a byte stream refuses. */
+function isByteStream(stream) {
+  try {
+    stream.getReader({mode: 'byob'}).releaseLock();
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Adds to a copy what its constructor doesn't take. */
