@@ -14,11 +14,11 @@ let disconnect = () => {};
 /** What waits for a connection: the type, the payload as JSON and the time of each event. */
 const waiting = [];
 let waitingText = 0;
-/** Until then, the connection is sure. After a sleep, the workbench may have ended it, and the socket doesn't know yet. */
+/** Later than this, the device has slept. The workbench may have ended the connection, and the socket doesn't know yet. */
 let sureUntil = 0;
 let runtimeId;
 let sequence = 0;
-/** Begins the ids of requests, because other tabs of the app count theirs, too. */
+/** Keeps the request ids of several tabs apart. */
 const tabId = Math.random().toString(36).slice(2);
 let lastRequest = 0;
 let isWrapped = false;
@@ -106,14 +106,14 @@ function beat(socket, interval) {
     post(socket, 'runtime.heartbeat', {});
     sureUntil = begin + 3 * interval;
     if (Date.now() < sureUntil) {
-      waiting.length = 0; // These have arrived.
+      waiting.length = 0; // The connection has outlived the sleep, so all of it has arrived.
       waitingText = 0;
     }
     if (!globalThis.MessageChannel) {
       beat(socket, interval); // React Native has none, and needs none.
       return;
     }
-    // Browsers run the timers of hidden pages once a minute if a timer has started them, but in time if a message has.
+    // In hidden pages, browsers delay a timer by up to a minute if another timer has started it, but not if a message has.
     const {port1, port2} = new MessageChannel();
     port1.onmessage = () => {
       port1.close();
@@ -219,8 +219,9 @@ function copyOf(value) {
 
 /** An object, or what JSON can express. */
 function simplify(value) {
-  if (value?.__v_raw) {
-    return simplify(value.__v_raw); // Read through Vue's proxy, an effect that logs its state would depend on all of it.
+  // An effect that logs Vue's state would depend on all that is read through its proxies. Mocked functions have any member.
+  if (typeof value === 'object' && value?.__v_raw) {
+    return simplify(value.__v_raw);
   }
   if (value instanceof Error) {
     const {stack = '', message} = value;
@@ -315,7 +316,7 @@ function reportRequest(input, init) {
   };
 }
 
-/** Returns the text of an upload, or the size of a binary one. Hardly more is read than is reported. */
+/** The text of a request's body, or its size if it is binary. */
 async function textOfRequest(request, body) {
   if (typeof body === 'string') {
     return body.slice(0, MOST_TEXT);
@@ -324,14 +325,14 @@ async function textOfRequest(request, body) {
     return '[stream]'; // Only the app may read it.
   }
   try {
-    const known = body?.size ?? body?.byteLength;
-    const message = known > MOST_TEXT ? new Response(body.slice(0, MOST_TEXT)) : request;
+    const fullSize = body?.size ?? body?.byteLength;
+    const message = fullSize > MOST_TEXT ? new Response(body.slice(0, MOST_TEXT)) : request;
     // A form shows its fields, even if there are files among them.
     const isForm = request.headers.get('content-type')?.startsWith('multipart/');
-    // React Native has no streams, and Firefox has none for requests.
+    // React Native has no streams.
     const {text, size, isCut} = await (message.body ? readPieces(message.body, isForm) : read(message));
     if (text.includes('\0') && !isForm) {
-      return `[${known ?? (isCut ? `at least ${size}` : size)} bytes]`;
+      return `[${fullSize ?? (isCut ? `at least ${size}` : size)} bytes]`;
     }
     return text || undefined;
   } catch {
@@ -339,7 +340,7 @@ async function textOfRequest(request, body) {
   }
 }
 
-/** Reads hardly more than is reported. Of binary data, only a zero character is left, because decoding them takes long. */
+/** Reads about as much as is reported. Decoding binary data would take long, so a zero character stands for them. */
 async function readPieces(stream, isForm) {
   const reader = stream.getReader();
   const decoder = new TextDecoder();
@@ -416,7 +417,7 @@ function reportResponse(response, {signal, receive, complete, fail}) {
       return reader.cancel(reason);
     },
   };
-  // Like the platform's, the stream takes in a megabyte that the app doesn't read. Others count pieces instead.
+  // Like the platform's, a byte stream takes in a megabyte that the app doesn't read. Other streams count pieces.
   const stream = isByteStream(body)
     ? new ReadableStream({...source, type: 'bytes'}, {highWaterMark: 1 << 20})
     : new ReadableStream(source, {highWaterMark: 16});
@@ -429,7 +430,7 @@ function reportResponse(response, {signal, receive, complete, fail}) {
   return likeOriginal(copy, response, signal);
 }
 
-/** Those that a test has made up mostly aren't. Their pieces may be empty or used again, which a byte stream refuses. */
+/** Mocked responses often have other streams. Their pieces may be empty or sent twice, which byte streams refuse. */
 function isByteStream(stream) {
   try {
     stream.getReader({mode: 'byob'}).releaseLock();

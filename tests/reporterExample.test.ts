@@ -26,8 +26,8 @@ async function startShop(): Promise<string> {
       response.write('first');
     } else if (pathname === '/old') {
       response.writeHead(302, {location: '/'}).end();
-    } else if (pathname.startsWith('/echo/')) {
-      response.end(pathname);
+    } else if (pathname.startsWith('/slow/')) {
+      setTimeout(() => response.end(pathname), 300);
     } else if (pathname === '/image') {
       response.setHeader('content-type', 'image/png').end(IMAGE);
     } else if (pathname === '/reporter.js') {
@@ -176,7 +176,7 @@ test('it connects again until the workbench refuses it, and loses nothing in bet
 test('two tabs of an app don’t mix up their answers', async () => {
   const server = await startServer({pairingToken: 'secret'});
   const tabs = [await startApp(server), await startApp(server)];
-  await Promise.all(tabs.map(({run}, tab) => run(`await (await fetch(shop + 'echo/tab${tab}')).text()`)));
+  await Promise.all(tabs.map(({run}, tab) => run(`await (await fetch(shop + 'slow/${tab}')).text()`)));
   const {of, bodyOf} = await eventsOf(server, {'Network.requestWillBeSent': 2, 'Network.loadingFinished': 2});
   for (const {requestId, request} of of('Network.requestWillBeSent')) {
     expect((await bodyOf(requestId)).body).toBe(new URL(request.url).pathname);
@@ -301,7 +301,7 @@ test('in a browser it reports what the console shows, and lets each request out'
     connectWorkbench('ws://127.0.0.1:${server.port}/reporter', 'secret', {runtimeId: 'app', appName: 'Shop'})`;
   await page.evaluate(`(async () => {
     // As in React Native: no streams, and forms that can't be read.
-    Object.defineProperty(Response.prototype, 'body', {value: undefined});
+    for (const {prototype} of [Request, Response]) Object.defineProperty(prototype, 'body', {value: undefined});
     const {blob} = Request.prototype;
     Request.prototype.blob = async function () {
       if (this.headers.get('content-type')?.startsWith('multipart')) throw new Error('could not read FormData body as blob');
