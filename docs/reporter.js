@@ -18,9 +18,8 @@ let waitingText = 0;
 let sureUntil = 0;
 let runtimeId;
 let sequence = 0;
-/** Keeps the request ids of several tabs apart. */
-const tabId = Math.random().toString(36).slice(2);
-let lastRequest = 0;
+/** Each tab of an app counts from another number, since they share the app's `runtimeId`. */
+let lastRequest = Math.floor(Math.random() * 2 ** 50);
 let isWrapped = false;
 
 /** Returns a function that ends the connection. Another call replaces it, for example with a new token. */
@@ -35,9 +34,17 @@ export function connectWorkbench(address, token, app) {
   const diagnostics = globalThis.process?.getBuiltinModule?.('node:diagnostics_channel');
   diagnostics?.subscribe('undici:client:beforeConnect', ({connectParams}) => {
     if (connectParams.host === new URL(address).host) {
-      nodeSocket = undefined;
-      const take = ({socket}) => {
-        nodeSocket ??= socket; // The app may connect to others at the same moment.
+      const take = async ({socket}) => {
+        diagnostics.unsubscribe('net.client.socket', take);
+        nodeSocket = socket;
+        // The first attempt may take a second, later ones up to ten. Time in which the program is busy doesn't count.
+        for (let i = Math.min(10 * 2 ** failures, 100); i > 0; i--) {
+          await sleep(100);
+        }
+        if (socket.connecting) {
+          socket.destroy(new Error('No answer'));
+        }
+        socket.unref();
       };
       diagnostics.subscribe('net.client.socket', take);
       queueMicrotask(() => diagnostics.unsubscribe('net.client.socket', take));
@@ -46,12 +53,6 @@ export function connectWorkbench(address, token, app) {
 
   function connect() {
     socket = new WebSocket(address);
-    if (diagnostics) {
-      // A Node program waits for the workbench's answer, but no longer than a second.
-      const stopWaiting = () =>
-        nodeSocket?.connecting ? nodeSocket.destroy(new Error('No answer')) : nodeSocket?.unref();
-      setTimeout(stopWaiting, 1000).unref();
-    }
     socket.onopen = () => post(socket, 'runtime.hello', {...app, token});
     socket.onmessage = ({data}) => {
       const {type, payload} = JSON.parse(data);
@@ -59,22 +60,21 @@ export function connectWorkbench(address, token, app) {
         return;
       }
       connection = socket;
-      for (const [type, text, timestamp] of waiting.splice(0)) {
+      for (const [type, text, timestamp] of waiting) {
         post(socket, type, JSON.parse(text), timestamp);
       }
-      waitingText = 0;
       failures = 0;
       nodeSocket?.unref();
-      sureUntil = Date.now() + 3 * payload.heartbeatInterval;
       beat(socket, payload.heartbeatInterval);
     };
-    socket.onclose = ({reason}) => {
+    // If it can't connect, Node 20 only tells of the error, and others of both.
+    socket.onerror = socket.onclose = ({reason}) => {
+      socket.onerror = socket.onclose = null;
       if (reason === 'Invalid pairing token' || reason === 'Pairing token changed') {
         console.warn(`The workbench has refused this app: ${reason}`);
         return;
       }
-      const retry = setTimeout(() => isOver || connect(), Math.min(1000 * 2 ** failures++, 30000));
-      retry.unref?.(); // A Node program may end meanwhile.
+      sleep(Math.min(1000 * 2 ** failures++, 30000)).then(() => isOver || connect());
     };
   }
 
@@ -96,33 +96,26 @@ export function connectWorkbench(address, token, app) {
   return disconnect;
 }
 
+/** A Node program may end meanwhile. */
+function sleep(duration) {
+  return new Promise(resolve => setTimeout(resolve, duration).unref?.());
+}
+
 /** Sends heartbeats until the socket closes. */
-function beat(socket, interval) {
-  const begin = Date.now();
-  const timer = setTimeout(() => {
-    if (socket.readyState !== WebSocket.OPEN) {
-      return;
-    }
+async function beat(socket, interval) {
+  let last = Date.now();
+  while (socket.readyState === WebSocket.OPEN) {
     post(socket, 'runtime.heartbeat', {});
-    sureUntil = begin + 3 * interval;
-    if (Date.now() < sureUntil) {
-      waiting.length = 0; // The connection has outlived the sleep, so all of it has arrived.
+    sureUntil = last + 3 * interval;
+    last = Date.now();
+    if (last < sureUntil) {
+      waiting.length = 0; // The connection has outlived the latest sleep, so all of it has arrived.
       waitingText = 0;
     }
-    if (!globalThis.MessageChannel) {
-      beat(socket, interval); // React Native has none, and needs none.
-      return;
-    }
-    // In hidden pages, browsers delay a timer by up to a minute if another timer has started it, but not if a message has.
-    const {port1, port2} = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      beat(socket, interval);
-    };
-    port1.unref?.();
-    port2.postMessage('');
-  }, interval);
-  timer.unref?.(); // A Node program may end meanwhile.
+    await sleep(interval);
+    // In hidden pages, browsers delay a timer by up to a minute if another timer has started it, but not if a blob has.
+    await new Blob().text?.();
+  }
 }
 
 function post(socket, type, payload, timestamp = Date.now()) {
@@ -278,7 +271,7 @@ function wrapFetch() {
 
 /** Returns what reports the rest of the exchange. The app's own request isn't touched. */
 function reportRequest(input, init) {
-  const requestId = `${tabId}-${++lastRequest}`;
+  const requestId = `r${++lastRequest}`;
   const begin = Date.now();
   let request;
   try {
@@ -325,14 +318,10 @@ async function textOfRequest(request, body) {
     return '[stream]'; // Only the app may read it.
   }
   try {
-    const fullSize = body?.size ?? body?.byteLength;
-    const message = fullSize > MOST_TEXT ? new Response(body.slice(0, MOST_TEXT)) : request;
+    const {text, size, isCut} = await read(request);
     // A form shows its fields, even if there are files among them.
-    const isForm = request.headers.get('content-type')?.startsWith('multipart/');
-    // React Native has no streams.
-    const {text, size, isCut} = await (message.body ? readPieces(message.body, isForm) : read(message));
-    if (text.includes('\0') && !isForm) {
-      return `[${fullSize ?? (isCut ? `at least ${size}` : size)} bytes]`;
+    if (text.includes('\0') && !request.headers.get('content-type')?.startsWith('multipart/')) {
+      return `[${body?.size ?? body?.byteLength ?? (isCut ? `at least ${size}` : size)} bytes]`;
     }
     return text || undefined;
   } catch {
@@ -340,29 +329,23 @@ async function textOfRequest(request, body) {
   }
 }
 
-/** Reads about as much as is reported. Decoding binary data would take long, so a zero character stands for them. */
-async function readPieces(stream, isForm) {
-  const reader = stream.getReader();
+/** Reads the text of a body, and hardly more of it than is reported. */
+async function read(message) {
+  if (!message.body) {
+    const blob = await message.blob(); // React Native has no streams.
+    const isCut = blob.size > MOST_TEXT;
+    const text = await new Response(isCut ? blob.slice(0, MOST_TEXT) : blob).text();
+    return {text, size: blob.size, isCut};
+  }
+  const reader = message.body.getReader();
   const decoder = new TextDecoder();
   let text = '';
   let size = 0;
-  while (size < MOST_TEXT) {
-    const {done, value} = await reader.read();
-    if (done) {
-      return {text, size};
-    }
-    text += value.includes(0) && !isForm ? '\0' : decoder.decode(value.subarray(0, MOST_TEXT), {stream: true});
-    size += value.length;
+  for (let piece; size <= MOST_TEXT && (piece = (await reader.read()).value); size += piece.length) {
+    text += decoder.decode(piece.subarray(0, MOST_TEXT), {stream: true});
   }
   reader.cancel().catch(() => {});
-  return {text, size, isCut: true};
-}
-
-async function read(message) {
-  const blob = await message.blob();
-  const isCut = blob.size > MOST_TEXT;
-  const text = await new Response(isCut ? blob.slice(0, MOST_TEXT) : blob).text();
-  return {text, size: blob.size, isCut};
+  return {text, size, isCut: size > MOST_TEXT};
 }
 
 /** A header can occur several times, as Set-Cookie does. */
@@ -418,9 +401,14 @@ function reportResponse(response, {signal, receive, complete, fail}) {
     },
   };
   // Like the platform's, a byte stream takes in a megabyte that the app doesn't read. Other streams count pieces.
-  const stream = isByteStream(body)
-    ? new ReadableStream({...source, type: 'bytes'}, {highWaterMark: 1 << 20})
-    : new ReadableStream(source, {highWaterMark: 16});
+  let stream;
+  try {
+    body.getReader({mode: 'byob'}).releaseLock();
+    stream = new ReadableStream({...source, type: 'bytes'}, {highWaterMark: 1 << 20});
+  } catch {
+    // Mocked responses, for example. Their pieces may be empty or sent twice, which byte streams refuse.
+    stream = new ReadableStream(source, {highWaterMark: 16});
+  }
   const copy = new Response(stream, response);
   if (copy.body !== stream) {
     throw new Error('This class takes no streams'); // The app's `fetch` has its own class for responses.
@@ -428,16 +416,6 @@ function reportResponse(response, {signal, receive, complete, fail}) {
   const reader = body.getReader(); // Comes last: from now on, the app can't read the original.
   reader.closed.catch(fail);
   return likeOriginal(copy, response, signal);
-}
-
-/** Mocked responses often have other streams. Their pieces may be empty or sent twice, which byte streams refuse. */
-function isByteStream(stream) {
-  try {
-    stream.getReader({mode: 'byob'}).releaseLock();
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 /** Adds to a copy what its constructor doesn't take. */

@@ -54,7 +54,7 @@ async function startApp({port}: {port: number}, token = 'secret', globals: objec
   console.trace = () => console.error();
   const app = {
     ...{console, fetch, Request, Response, ReadableStream, ReadableByteStreamController, TextDecoder, URL, WebSocket},
-    ...{AbortController, Blob, FormData, MessageChannel, setTimeout},
+    ...{AbortController, Blob, FormData, setTimeout},
     shop: await startShop(),
     ...globals,
   };
@@ -160,6 +160,7 @@ test('it connects again until the workbench refuses it, and loses nothing in bet
   const number = first.runtimes.get('app')!.lastSequence;
   await first.stop();
   await run(`console.log('alone'); await (await fetch(shop)).text()`);
+  await new Promise(resolve => setTimeout(resolve, 1500)); // The first attempt fails.
   const second = await startServer({port, requirePairing: true, pairingToken: 'secret'});
   await vi.waitUntil(() => second.runtimes.get('app')?.runtime.connected);
   await run(`console.log('together')`);
@@ -281,6 +282,7 @@ test('a Node program ends by itself while it is connected, and all that it did i
   const program = `
     import {connectWorkbench} from '${pathToFileURL('docs/reporter.js')}';
     connectWorkbench('ws://127.0.0.1:${server.port}/reporter', 'secret', {runtimeId: 'app', appName: 'Script'});
+    for (const end = Date.now() + 1500; Date.now() < end; ); // The workbench can't be heard while the program is busy.
     console.log(Buffer.from('ab'));
     await (await fetch('${await startShop()}')).text();
     console.log('last')`;
