@@ -14,9 +14,12 @@ let disconnect = () => {};
 /** What waits for a connection: the type, the payload as JSON and the time of each event. */
 const waiting = [];
 let waitingText = 0;
+/** Later than this, the device has slept. The workbench may have ended the connection, and the socket doesn't know yet. */
+let sureUntil = 0;
 let runtimeId;
 let sequence = 0;
-let lastRequest = 0;
+/** Each tab of an app counts from another number, since they share the app's `runtimeId`. */
+let lastRequest = Math.floor(Math.random() * 2 ** 50);
 let isWrapped = false;
 
 /** Returns a function that ends the connection. Another call replaces it, for example with a new token. */
@@ -26,18 +29,30 @@ export function connectWorkbench(address, token, app) {
   let socket;
   let isOver = false;
   let failures = 0;
-  // An open socket would keep a Node program from ending. Node tells only here which one it is.
+  // The socket would keep a Node program from ending. Node tells only here which one it is.
   let nodeSocket;
   const diagnostics = globalThis.process?.getBuiltinModule?.('node:diagnostics_channel');
-  diagnostics?.subscribe('undici:client:connected', ({connectParams, socket}) => {
+  diagnostics?.subscribe('undici:client:beforeConnect', ({connectParams}) => {
     if (connectParams.host === new URL(address).host) {
-      nodeSocket = socket;
+      const take = async ({socket}) => {
+        diagnostics.unsubscribe('net.client.socket', take);
+        nodeSocket = socket;
+        // The first attempt may take a second, later ones up to ten. Time in which the program is busy doesn't count.
+        for (let i = Math.min(10 * 2 ** failures, 100); i > 0; i--) {
+          await sleep(100);
+        }
+        if (socket.connecting) {
+          socket.destroy(new Error('No answer'));
+        }
+        socket.unref();
+      };
+      diagnostics.subscribe('net.client.socket', take);
+      queueMicrotask(() => diagnostics.unsubscribe('net.client.socket', take));
     }
   });
 
   function connect() {
     socket = new WebSocket(address);
-    let heartbeat;
     socket.onopen = () => post(socket, 'runtime.hello', {...app, token});
     socket.onmessage = ({data}) => {
       const {type, payload} = JSON.parse(data);
@@ -45,23 +60,21 @@ export function connectWorkbench(address, token, app) {
         return;
       }
       connection = socket;
-      for (const [type, text, timestamp] of waiting.splice(0)) {
+      for (const [type, text, timestamp] of waiting) {
         post(socket, type, JSON.parse(text), timestamp);
       }
-      waitingText = 0;
       failures = 0;
-      heartbeat = setInterval(() => post(socket, 'runtime.heartbeat', {}), payload.heartbeatInterval);
-      heartbeat.unref?.();
       nodeSocket?.unref();
+      beat(socket, payload.heartbeatInterval);
     };
-    socket.onclose = ({reason}) => {
-      clearInterval(heartbeat);
+    // If it can't connect, Node 20 only tells of the error, and others of both.
+    socket.onerror = socket.onclose = ({reason}) => {
+      socket.onerror = socket.onclose = null;
       if (reason === 'Invalid pairing token' || reason === 'Pairing token changed') {
         console.warn(`The workbench has refused this app: ${reason}`);
         return;
       }
-      const retry = setTimeout(() => isOver || connect(), Math.min(1000 * 2 ** failures++, 30000));
-      retry.unref?.(); // A Node program may end meanwhile.
+      sleep(Math.min(1000 * 2 ** failures++, 30000)).then(() => isOver || connect());
     };
   }
 
@@ -83,6 +96,28 @@ export function connectWorkbench(address, token, app) {
   return disconnect;
 }
 
+/** A Node program may end meanwhile. */
+function sleep(duration) {
+  return new Promise(resolve => setTimeout(resolve, duration).unref?.());
+}
+
+/** Sends heartbeats until the socket closes. */
+async function beat(socket, interval) {
+  let last = Date.now();
+  while (socket.readyState === WebSocket.OPEN) {
+    post(socket, 'runtime.heartbeat', {});
+    sureUntil = last + 3 * interval;
+    last = Date.now();
+    if (last < sureUntil) {
+      waiting.length = 0; // The connection has outlived the latest sleep, so all of it has arrived.
+      waitingText = 0;
+    }
+    await sleep(interval);
+    // In hidden pages, browsers delay a timer by up to a minute if another timer has started it, but not if a blob has.
+    await new Blob().text?.();
+  }
+}
+
 function post(socket, type, payload, timestamp = Date.now()) {
   const envelope = {protocolVersion: 1, id: `m${sequence}`, type, timestamp, runtimeId, sequence: sequence++};
   socket.send(JSON.stringify({...envelope, payload}));
@@ -92,7 +127,9 @@ function report(type, payload, timestamp = Date.now()) {
   try {
     if (connection?.readyState === WebSocket.OPEN) {
       post(connection, type, payload, timestamp);
-      return;
+      if (Date.now() < sureUntil) {
+        return;
+      }
     }
     const text = JSON.stringify(payload);
     waiting.push([type, text, timestamp]);
@@ -175,6 +212,10 @@ function copyOf(value) {
 
 /** An object, or what JSON can express. */
 function simplify(value) {
+  // An effect that logs Vue's state would depend on all that is read through its proxies. Mocked functions have any member.
+  if (typeof value === 'object' && value?.__v_raw) {
+    return simplify(value.__v_raw);
+  }
   if (value instanceof Error) {
     const {stack = '', message} = value;
     return stack.includes(message) ? stack : `${value}\n${stack}`; // Not all engines begin the stack with the message.
@@ -268,6 +309,7 @@ function reportRequest(input, init) {
   };
 }
 
+/** The text of a request's body, or its size if it is binary. */
 async function textOfRequest(request, body) {
   if (typeof body === 'string') {
     return body.slice(0, MOST_TEXT);
@@ -276,17 +318,34 @@ async function textOfRequest(request, body) {
     return '[stream]'; // Only the app may read it.
   }
   try {
-    return (await read(request)).text || undefined;
+    const {text, size, isCut} = await read(request);
+    // A form shows its fields, even if there are files among them.
+    if (text.includes('\0') && !request.headers.get('content-type')?.startsWith('multipart/')) {
+      return `[${body?.size ?? body?.byteLength ?? (isCut ? `at least ${size}` : size)} bytes]`;
+    }
+    return text || undefined;
   } catch {
     return body && '[not readable]'; // React Native can't read forms.
   }
 }
 
+/** Reads the text of a body, and hardly more of it than is reported. */
 async function read(message) {
-  const blob = await message.blob();
-  const isCut = blob.size > MOST_TEXT;
-  const text = await new Response(isCut ? blob.slice(0, MOST_TEXT) : blob).text();
-  return {text, size: blob.size, isCut};
+  if (!message.body) {
+    const blob = await message.blob(); // React Native has no streams.
+    const isCut = blob.size > MOST_TEXT;
+    const text = await new Response(isCut ? blob.slice(0, MOST_TEXT) : blob).text();
+    return {text, size: blob.size, isCut};
+  }
+  const reader = message.body.getReader();
+  const decoder = new TextDecoder();
+  let text = '';
+  let size = 0;
+  for (let piece; size <= MOST_TEXT && (piece = (await reader.read()).value); size += piece.length) {
+    text += decoder.decode(piece.subarray(0, MOST_TEXT), {stream: true});
+  }
+  reader.cancel().catch(() => {});
+  return {text, size, isCut: size > MOST_TEXT};
 }
 
 /** A header can occur several times, as Set-Cookie does. */
@@ -341,10 +400,15 @@ function reportResponse(response, {signal, receive, complete, fail}) {
       return reader.cancel(reason);
     },
   };
-  // Like the platform's, the stream takes in a megabyte that the app doesn't read. Older browsers count pieces instead.
-  const stream = globalThis.ReadableByteStreamController
-    ? new ReadableStream({...source, type: 'bytes'}, {highWaterMark: 1 << 20})
-    : new ReadableStream(source, {highWaterMark: 16});
+  // Like the platform's, a byte stream takes in a megabyte that the app doesn't read. Other streams count pieces.
+  let stream;
+  try {
+    body.getReader({mode: 'byob'}).releaseLock();
+    stream = new ReadableStream({...source, type: 'bytes'}, {highWaterMark: 1 << 20});
+  } catch {
+    // Mocked responses, for example. Their pieces may be empty or sent twice, which byte streams refuse.
+    stream = new ReadableStream(source, {highWaterMark: 16});
+  }
   const copy = new Response(stream, response);
   if (copy.body !== stream) {
     throw new Error('This class takes no streams'); // The app's `fetch` has its own class for responses.

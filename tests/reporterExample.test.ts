@@ -1,7 +1,7 @@
-import {execFile} from 'node:child_process';
+import {execFile, spawn} from 'node:child_process';
 import {readFileSync} from 'node:fs';
 import {createServer} from 'node:http';
-import type {AddressInfo} from 'node:net';
+import {type AddressInfo, createServer as createTcpServer} from 'node:net';
 import {pathToFileURL} from 'node:url';
 import {promisify} from 'node:util';
 import {runInNewContext} from 'node:vm';
@@ -26,6 +26,8 @@ async function startShop(): Promise<string> {
       response.write('first');
     } else if (pathname === '/old') {
       response.writeHead(302, {location: '/'}).end();
+    } else if (pathname.startsWith('/slow/')) {
+      setTimeout(() => response.end(pathname), 300);
     } else if (pathname === '/image') {
       response.setHeader('content-type', 'image/png').end(IMAGE);
     } else if (pathname === '/reporter.js') {
@@ -45,15 +47,16 @@ async function startShop(): Promise<string> {
 }
 
 /** An app in Node. It has its own globals, since the reporter wraps them. Returns what runs code in it. */
-async function startApp({port}: {port: number}, token = 'secret') {
+async function startApp({port}: {port: number}, token = 'secret', globals: object = {}) {
   const warn = vi.fn();
   const console = {log() {}, debug() {}, info() {}, warn, error() {}, trace() {}};
   // As in Node, where one method calls the other.
   console.trace = () => console.error();
   const app = {
     ...{console, fetch, Request, Response, ReadableStream, ReadableByteStreamController, TextDecoder, URL, WebSocket},
-    ...{AbortController, setTimeout, clearTimeout, setInterval, clearInterval},
+    ...{AbortController, Blob, FormData, setTimeout},
     shop: await startShop(),
+    ...globals,
   };
   const connect = `connectWorkbench('ws://127.0.0.1:${port}/reporter', '${token}', {runtimeId: 'app', appName: 'Shop'})`;
   onTestFinished(runInNewContext(`${source.replace('export ', '')}; ${connect}`, app));
@@ -157,6 +160,7 @@ test('it connects again until the workbench refuses it, and loses nothing in bet
   const number = first.runtimes.get('app')!.lastSequence;
   await first.stop();
   await run(`console.log('alone'); await (await fetch(shop)).text()`);
+  await new Promise(resolve => setTimeout(resolve, 1500)); // The first attempt fails.
   const second = await startServer({port, requirePairing: true, pairingToken: 'secret'});
   await vi.waitUntil(() => second.runtimes.get('app')?.runtime.connected);
   await run(`console.log('together')`);
@@ -170,17 +174,119 @@ test('it connects again until the workbench refuses it, and loses nothing in bet
   await vi.waitFor(() => expect(stranger.warn.mock.calls.flat().join()).toContain('Invalid pairing token'));
 });
 
+test('two tabs of an app don’t mix up their answers', async () => {
+  const server = await startServer({pairingToken: 'secret'});
+  const tabs = [await startApp(server), await startApp(server)];
+  await Promise.all(tabs.map(({run}, tab) => run(`await (await fetch(shop + 'slow/${tab}')).text()`)));
+  const {of, bodyOf} = await eventsOf(server, {'Network.requestWillBeSent': 2, 'Network.loadingFinished': 2});
+  for (const {requestId, request} of of('Network.requestWillBeSent')) {
+    expect((await bodyOf(requestId)).body).toBe(new URL(request.url).pathname);
+  }
+});
+
+test('logging the state of Vue reads nothing through its proxies', async () => {
+  const server = await startServer({pairingToken: 'secret'});
+  const {run} = await startApp(server);
+  const read = await run(`const read = [];
+    const reactive = raw => new Proxy(raw, {
+      get(_, name) { return name === '__v_raw' ? raw : read.push(name) && raw[name]; },
+      ownKeys() { read.push('names'); return Reflect.ownKeys(raw); },
+    });
+    const state = reactive({items: [1]});
+    console.log(state, {readonly: reactive(state)});
+    return read`);
+  expect(read).toEqual([]);
+  const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 1});
+  expect(of('Runtime.consoleAPICalled')[0].args[0].preview.properties).toMatchObject([{name: 'items'}]);
+});
+
+test('of binary uploads it reports the size, and of forms the fields', async () => {
+  const server = await startServer({pairingToken: 'secret'});
+  const {run} = await startApp(server);
+  await run(`const form = new FormData();
+    form.append('photo', new Blob([new Uint8Array(3)]));
+    form.append('name', 'Ann');
+    const send = async (body, asRequest) => {
+      const init = {method: 'POST', body};
+      await (await (asRequest ? fetch(new Request(shop, init)) : fetch(shop, init))).text();
+    };
+    await send(new Uint8Array(3));
+    await send(new Uint8Array(3), true);
+    await send(new Blob([new Uint8Array(2e7)]));
+    await send(new Blob(['a'.repeat(2e7)]));
+    await send(new Blob(['a'.repeat(2e7)]), true);
+    await send(form)`);
+  const {of} = await eventsOf(server, {'Network.requestWillBeSent': 6});
+  const [bytes, request, large, ...texts] = of('Network.requestWillBeSent').map(({request}) => request.postData);
+  expect([bytes, request, large]).toEqual(['[3 bytes]', '[3 bytes]', '[20000000 bytes]']);
+  expect(texts.map(text => text.length)).toEqual([1e7, 1e7, expect.any(Number)]);
+  expect(texts[2]).toMatch(/name="photo"[\s\S]+name="name"\r\n\r\nAnn\r\n/);
+});
+
+test('a made-up fetch may answer with the same pieces again, and with empty ones', async () => {
+  const pieces = ['hello ', '', 'world'].map(text => new TextEncoder().encode(text));
+  const answer = () =>
+    new ReadableStream({
+      start(controller) {
+        for (const piece of pieces) {
+          controller.enqueue(piece);
+        }
+        controller.close();
+      },
+    });
+  const server = await startServer();
+  const {run} = await startApp(server, 'secret', {fetch: async () => new Response(answer())});
+  for (let i = 0; i < 2; i++) {
+    expect(await run(`return (await fetch(shop)).text()`)).toBe('hello world');
+  }
+  await eventsOf(server, {'Network.loadingFinished': 2});
+});
+
+/** Later versions than 20 have WebSocket without the option. */
+const nodeArguments = (program: string) => ['--experimental-websocket', '--input-type=module', '-e', program];
+
+test('an idle app stays connected, and nothing is lost that it logs after it has slept', async () => {
+  const server = await startServer({heartbeatIntervalMs: 200, heartbeatTimeoutMs: 600, heartbeatSweepMs: 100});
+  const program = `
+    import {connectWorkbench} from '${pathToFileURL('docs/reporter.js')}';
+    connectWorkbench('ws://127.0.0.1:${server.port}/reporter', '', {runtimeId: 'app', appName: 'Script'});
+    process.stdin.on('data', () => {
+      for (const end = Date.now() + 1500; Date.now() < end; );
+      console.log('awake');
+    })`;
+  const app = spawn(process.execPath, nodeArguments(program), {stdio: ['pipe', 'ignore', 'inherit']});
+  onTestFinished(() => void app.kill());
+  const runtime = await vi.waitUntil(() => server.runtimes.get('app')?.runtime);
+  await new Promise(resolve => setTimeout(resolve, 1500));
+  expect(server.runtimes.get('app')!.runtime).toBe(runtime);
+  expect(runtime.connected).toBe(true);
+  app.stdin.write('sleep');
+  await vi.waitUntil(() => !runtime.connected);
+  await vi.waitUntil(() => server.runtimes.get('app')!.runtime.connected);
+  const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 1});
+  expect(of('Runtime.consoleAPICalled')[0].args[0].value).toBe('awake');
+});
+
+test('a Node program ends by itself while the workbench doesn’t answer', async () => {
+  const silent = createTcpServer().listen(0, '127.0.0.1');
+  onTestFinished(() => void silent.close());
+  await vi.waitUntil(() => silent.listening);
+  const program = `
+    import {connectWorkbench} from '${pathToFileURL('docs/reporter.js')}';
+    connectWorkbench('ws://127.0.0.1:${(silent.address() as AddressInfo).port}/reporter', '', {runtimeId: 'app', appName: 'Script'})`;
+  await promisify(execFile)(process.execPath, nodeArguments(program), {timeout: 30_000});
+});
+
 test('a Node program ends by itself while it is connected, and all that it did is reported', async () => {
   const server = await startServer({pairingToken: 'secret'});
   const program = `
     import {connectWorkbench} from '${pathToFileURL('docs/reporter.js')}';
     connectWorkbench('ws://127.0.0.1:${server.port}/reporter', 'secret', {runtimeId: 'app', appName: 'Script'});
+    for (const end = Date.now() + 1500; Date.now() < end; ); // The workbench can't be heard while the program is busy.
     console.log(Buffer.from('ab'));
     await (await fetch('${await startShop()}')).text();
     console.log('last')`;
-  // Later versions than 20 have WebSocket without the option.
-  const args = ['--experimental-websocket', '--input-type=module', '-e', program];
-  await promisify(execFile)(process.execPath, args, {timeout: 30_000});
+  await promisify(execFile)(process.execPath, nodeArguments(program), {timeout: 30_000});
   const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 2, 'Network.loadingFinished': 1});
   const logged = of('Runtime.consoleAPICalled').map(({args: [{value, description}]}) => value ?? description);
   expect(logged).toEqual(['Array(2)', 'last']);
@@ -197,7 +303,7 @@ test('in a browser it reports what the console shows, and lets each request out'
     connectWorkbench('ws://127.0.0.1:${server.port}/reporter', 'secret', {runtimeId: 'app', appName: 'Shop'})`;
   await page.evaluate(`(async () => {
     // As in React Native: no streams, and forms that can't be read.
-    Object.defineProperty(Response.prototype, 'body', {value: undefined});
+    for (const {prototype} of [Request, Response]) Object.defineProperty(prototype, 'body', {value: undefined});
     const {blob} = Request.prototype;
     Request.prototype.blob = async function () {
       if (this.headers.get('content-type')?.startsWith('multipart')) throw new Error('could not read FormData body as blob');
