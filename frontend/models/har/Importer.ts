@@ -146,7 +146,8 @@ export class Importer {
     for (const {time, opcode, data, type} of entry.customAsArray<HARWebSocketMessage>('webSocketMessages') ?? []) {
       if (time !== undefined && opcode !== undefined && data !== undefined && frameTypes.includes(type)) {
         const isSent = type === 'send';
-        request.addFrame({time, text: data, opCode: opcode, mask: isSent, type: type as WebSocketFrameType});
+        const seconds = time > 1e11 ? time / 1000 : time; // Some tools write milliseconds.
+        request.addFrame({time: seconds, text: data, opCode: opcode, mask: isSent, type: type as WebSocketFrameType});
       }
     }
     request.finished = hasEnded;
@@ -184,8 +185,7 @@ export class Importer {
     if (offset > 0 && queueing > 0) {
       offset -= queueing;
     }
-    const ssl = Math.max(timings.ssl ?? 0, 0);
-    const connect = timings.connect !== undefined && timings.connect > 0 ? timings.connect - ssl : timings.connect;
+    const {connect, ssl, isCountedTwice} = handshakesOf(request, entryTime, timings);
     const startOf = (phase = -1) => (phase > 0 ? offset : -1);
     const advance = (phase = -1) => (phase < 0 ? -1 : (offset += phase));
 
@@ -196,7 +196,7 @@ export class Importer {
       requestTime: issueTime + Math.max(queueing, 0) / 1000,
       dnsStart: startOf(timings.dns),
       dnsEnd: advance(timings.dns),
-      connectStart: startOf(connect),
+      connectStart: startOf(connect || ssl),
       connectEnd: advance(connect) + ssl,
       sslStart: startOf(ssl),
       sslEnd: ssl > 0 ? advance(ssl) : -1,
@@ -214,8 +214,26 @@ export class Importer {
       receiveHeadersEnd: advance(timings.wait),
     };
     advance(timings.receive);
-    request.endTime = issueTime + Math.max(entryTime, offset) / 1000;
+    request.endTime = issueTime + (isCountedTwice ? offset : Math.max(entryTime, offset)) / 1000;
   }
+}
+
+/**
+ * How long it took to connect and, after that, to set up TLS. The format includes `ssl` in `connect`, so it isn't added
+ * to the total duration. Of the tools that add it, some write it beside `connect`, and some also for plain HTTP.
+ */
+function handshakesOf(request: NetworkRequest, entryTime: number, timings: HARTimings) {
+  const {blocked, dns, connect, send, wait, receive} = timings;
+  const ssl = Math.max(timings.ssl ?? 0, 0);
+  const total = [blocked, dns, connect, send, wait, receive].reduce<number>(
+    (sum, phase = 0) => sum + Math.max(phase, 0),
+    0,
+  );
+  const isCountedTwice = ssl > 0 && Math.abs(entryTime - total - ssl) < 0.01;
+  if (isCountedTwice && ssl >= (connect ?? 0)) {
+    return {connect: Math.max(connect ?? 0, 0), ssl: /^(https|wss):/i.test(request.url()) ? ssl : 0, isCountedTwice};
+  }
+  return {connect: connect !== undefined && connect > 0 ? connect - ssl : connect, ssl, isCountedTwice};
 }
 
 function applyPostData(request: NetworkRequest, postData: HARPostData | undefined): void {
