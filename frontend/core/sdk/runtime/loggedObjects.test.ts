@@ -18,9 +18,7 @@ test('a program that logs many objects keeps only the last 10,000 for the inspec
     const answers = await Promise.all(parameters.map(({objectId}) => agent.invoke_getProperties({objectId})));
     return answers.map(answer => !answer.getError());
   };
-  const [released, kept] = [
-    [false, false],
-    [true, true],
-  ];
+  const released = [false, false];
+  const kept = [true, true];
   expect(await Promise.all([0, 99, 100, 10_099].map(isThere))).toEqual([released, released, kept, kept]);
 });
