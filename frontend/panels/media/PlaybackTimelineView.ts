@@ -46,7 +46,6 @@ export class PlaybackTimelineView extends LiveFlameChartView {
 
   onEvent({event = '', timestamp, value}: RecordedEvent): void {
     this.#firstEventTime ??= timestamp;
-    this.startClock();
     const startTime = 1000 * (timestamp - this.#firstEventTime);
     if (event === 'kBufferingStateChanged' && typeof value === 'object') {
       this.#onBufferingStateChanged(value, startTime);
