@@ -219,21 +219,22 @@ export class Importer {
 }
 
 /**
- * How long it took to connect and, after that, to set up TLS. The format includes `ssl` in `connect`, so it isn't added
- * to the total duration. Of the tools that add it, some write it beside `connect`, and some also for plain HTTP.
+ * How long it took to connect and, after that, to set up TLS. The format includes `ssl` in `connect`, so `time` doesn't
+ * count it again. Of the tools that add it to `time`, some also write one for plain HTTP, and some have it beside `connect`:
+ * then it can be longer, or `dns` is missing, because the tool has that in `connect`.
  */
 function handshakesOf(request: NetworkRequest, entryTime: number, timings: HARTimings) {
-  const {blocked, dns, connect, send, wait, receive} = timings;
+  const {blocked, dns, connect = -1, send, wait, receive} = timings;
   const ssl = Math.max(timings.ssl ?? 0, 0);
   const total = [blocked, dns, connect, send, wait, receive].reduce<number>(
     (sum, phase = 0) => sum + Math.max(phase, 0),
     0,
   );
-  const isCountedTwice = ssl > 0 && Math.abs(entryTime - total - ssl) < 0.01;
-  if (isCountedTwice && ssl >= (connect ?? 0)) {
-    return {connect: Math.max(connect ?? 0, 0), ssl: /^(https|wss):/i.test(request.url()) ? ssl : 0, isCountedTwice};
+  const isCountedTwice = ssl > 0 && Math.abs(entryTime - total - ssl) < 0.001;
+  if (isCountedTwice && (ssl >= connect || dns === undefined)) {
+    return {connect: Math.max(connect, 0), ssl: /^(https|wss):/i.test(request.url()) ? ssl : 0, isCountedTwice};
   }
-  return {connect: connect !== undefined && connect > 0 ? connect - ssl : connect, ssl, isCountedTwice};
+  return {connect: connect > 0 ? connect - ssl : connect, ssl, isCountedTwice};
 }
 
 function applyPostData(request: NetworkRequest, postData: HARPostData | undefined): void {

@@ -558,7 +558,7 @@ test('phases of a file follow each other', () => {
   expect(plain.timing).toMatchObject({connectEnd: -1, sslStart: -1, sslEnd: -1, sendStart: 5});
 });
 
-// As recorded from a test tool, for a secure and a plain page, and from two proxies.
+// As recorded from a test tool, for a secure and a plain page, and from a proxy, also with a slow name lookup.
 test.each([
   [
     'https',
@@ -568,6 +568,7 @@ test.each([
   ],
   ['http', {dns: 0.078, connect: 0.238, ssl: 1.52, wait: 82.261, receive: 1.421}, 85.518, [0.238, 0, 83.998]],
   ['https', {connect: 1, ssl: 92, wait: 123, receive: 0}, 216, [93, 92, 216]],
+  ['https', {connect: 151, ssl: 95, wait: 118, receive: 1}, 365, [246, 95, 365]],
   ['https', {connect: 0, ssl: 89, wait: 113, receive: 0}, 202, [89, 89, 202]],
 ])(
   'the TLS handshake is a part of the connection, however a tool counts it, case %#',
