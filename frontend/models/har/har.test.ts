@@ -558,22 +558,32 @@ test('phases of a file follow each other', () => {
   expect(plain.timing).toMatchObject({connectEnd: -1, sslStart: -1, sslEnd: -1, sendStart: 5});
 });
 
-// As recorded from a test tool, for a secure and a plain page, and from a proxy, also with a slow name lookup.
+// As written by a test tool, for a secure and a plain page, by a proxy, also with a slow name lookup, and by a browser that
+// has the handshake beside the connection, too.
 test.each([
   [
     'https',
+    'Playwright',
     {dns: 0.004, connect: 86.821, ssl: 86.613, wait: 84.984, receive: 2.185},
     260.607,
     [86.821, 86.613, 173.994],
   ],
-  ['http', {dns: 0.078, connect: 0.238, ssl: 1.52, wait: 82.261, receive: 1.421}, 85.518, [0.238, 0, 83.998]],
-  ['https', {connect: 1, ssl: 92, wait: 123, receive: 0}, 216, [93, 92, 216]],
-  ['https', {connect: 151, ssl: 95, wait: 118, receive: 1}, 365, [246, 95, 365]],
-  ['https', {connect: 0, ssl: 89, wait: 113, receive: 0}, 202, [89, 89, 202]],
+  [
+    'http',
+    'Playwright',
+    {dns: 0.078, connect: 0.238, ssl: 1.52, wait: 82.261, receive: 1.421},
+    85.518,
+    [0.238, 0, 83.998],
+  ],
+  ['https', 'mitmproxy', {connect: 1, ssl: 92, wait: 123, receive: 0}, 216, [93, 92, 216]],
+  ['https', 'mitmproxy', {connect: 151, ssl: 95, wait: 118, receive: 1}, 365, [246, 95, 365]],
+  ['https', 'mitmproxy', {connect: 0, ssl: 89, wait: 113, receive: 0}, 202, [89, 89, 202]],
+  ['https', 'Firefox', {blocked: 0, dns: 1, connect: 30, ssl: 27, wait: 31, receive: 2}, 91, [57, 27, 91]],
 ])(
   'the TLS handshake is a part of the connection, however a tool counts it, case %#',
-  (scheme, timings, time, expected) => {
-    const [request] = read(file([entry({request: {url: `${scheme}://a.test/`}, timings, time})]));
+  (scheme, name, timings, time, expected) => {
+    const entries = [entry({request: {url: `${scheme}://a.test/`}, timings, time})];
+    const [request] = read(file(entries, {creator: {name}}));
     const ranges = calculateRequestTimeRanges(request, 0);
     const lengthOf = (phase: string) => {
       const range = ranges.find(({name}) => name === phase);
