@@ -70,6 +70,13 @@ export class LiveFlameChartView extends VBox {
     this.#updateMaxTime(endTime);
   }
 
+  /** To be told how late it is if the last event may be old. */
+  protected setCurrentTime(time: number): void {
+    if (this.#canTick) {
+      this.#updateMaxTime(time);
+    }
+  }
+
   #updateMaxTime(time: number): void {
     this.#setClock(time);
     this.#bounds.pushMaxAtLeastTo(time);

@@ -9,6 +9,8 @@ export interface EventTypes {
   PlayerEventsAdded: Protocol.Media.PlayerEventsAddedEvent;
   PlayerMessagesLogged: Protocol.Media.PlayerMessagesLoggedEvent;
   PlayerErrorsRaised: Protocol.Media.PlayerErrorsRaisedEvent;
+  /** How late it is on the clock of the events, in seconds. Follows the events from before the model was enabled. */
+  TimeReported: number;
 }
 
 /** Announces a page's media players and what they report. A browser reports everything once, after `Media.enable`. */
@@ -30,6 +32,23 @@ export class MediaDomainModel extends SDKModel<EventTypes> implements MediaDispa
   ensureEnabled(): void {
     this.#enabled = true;
     void this.#agent.invoke_enable();
+    void this.#reportTime();
+  }
+
+  async #reportTime(): Promise<void> {
+    const agent = this.target().performanceAgent();
+    let {metrics} = await agent.invoke_getMetrics();
+    if (metrics?.length === 0) {
+      // Nobody else uses them, so they are only turned on for this question.
+      void agent.invoke_enable({});
+      const answer = agent.invoke_getMetrics();
+      void agent.invoke_disable();
+      ({metrics} = await answer);
+    }
+    const time = metrics?.find(({name}) => name === 'Timestamp');
+    if (time) {
+      this.dispatchEventToListeners('TimeReported', time.value);
+    }
   }
 
   override async resumeModel(): Promise<void> {

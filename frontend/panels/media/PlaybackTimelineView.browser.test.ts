@@ -47,3 +47,17 @@ test.each([
   expect(entryTotalTimes[0]).toBe(8000);
   expect(entryTotalTimes[1]).toBeCloseTo(5000, -2);
 });
+
+test.each([
+  ['kPause', 90_000],
+  ['kSuspended', 0], // The clock of the axis stands still.
+])('a status from before the inspector was opened reaches until now: %s', (event, duration) => {
+  setUpPage({'flamechart-selected-navigation': 'classic'});
+  const view = new PlaybackTimelineView();
+  view.onEvent({timestamp: 8, event: 'kPlay', value: {}, displayTimestamp: ''});
+  view.onEvent({timestamp: 10, event, value: {}, displayTimestamp: ''});
+  view.onTime(100);
+  const {entryTotalTimes} = (view.children()[0] as FlameChart).timelineData()!;
+  expect(entryTotalTimes[0]).toBe(2000);
+  expect(entryTotalTimes[1]).toBeCloseTo(duration, -2);
+});

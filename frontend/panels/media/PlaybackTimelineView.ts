@@ -70,6 +70,13 @@ export class PlaybackTimelineView extends LiveFlameChartView {
     }
   }
 
+  /** In seconds, on the clock of the events. */
+  onTime(timestamp: number): void {
+    if (this.#firstEventTime !== undefined) {
+      this.setCurrentTime(1000 * (timestamp - this.#firstEventTime));
+    }
+  }
+
   #onBufferingStateChanged(states: Record<string, unknown>, startTime: number): void {
     for (const {member, title, level, color} of BUFFERINGS) {
       const reported = states[member];
