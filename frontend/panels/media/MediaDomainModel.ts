@@ -37,14 +37,9 @@ export class MediaDomainModel extends SDKModel<EventTypes> implements MediaDispa
 
   async #reportTime(): Promise<void> {
     const agent = this.target().performanceAgent();
-    let {metrics} = await agent.invoke_getMetrics();
-    if (metrics?.length === 0) {
-      // Nobody else uses them, so they are only turned on for this question.
-      void agent.invoke_enable({});
-      const answer = agent.invoke_getMetrics();
-      void agent.invoke_disable();
-      ({metrics} = await answer);
-    }
+    // Stays on, because the performance monitor may have begun to use it meanwhile.
+    void agent.invoke_enable({});
+    const {metrics} = await agent.invoke_getMetrics();
     const time = metrics?.find(({name}) => name === 'Timestamp');
     if (time) {
       this.dispatchEventToListeners('TimeReported', time.value);
