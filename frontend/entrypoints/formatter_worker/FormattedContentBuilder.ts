@@ -1,6 +1,7 @@
 const WORD_CHARACTER = /[$\p{ID_Continue}]|\u200C|\u200D/u;
 const ASCII_WORD_CHARACTERS = Array.from({length: 128}, (_, code) => WORD_CHARACTER.test(String.fromCharCode(code)));
-const MAX_CACHED_LEVEL = 20;
+/** Deeper lines aren't indented further. Otherwise, a few thousand brackets would become gigabytes of spaces. */
+const MAX_INDENTED_LEVEL = 100;
 const CHUNK_LENGTH = 8192;
 
 const isWordCharacter = (code: number) =>
@@ -68,10 +69,8 @@ export class FormattedContentBuilder {
   }
 
   #indentation(): string {
-    const level = this.#nestingLevel;
-    return level > MAX_CACHED_LEVEL
-      ? this.#indentString.repeat(level)
-      : (this.#indentations[level] ??= this.#indentString.repeat(level));
+    const level = Math.min(this.#nestingLevel, MAX_INDENTED_LEVEL);
+    return (this.#indentations[level] ??= this.#indentString.repeat(level));
   }
 
   #write(text: string): void {

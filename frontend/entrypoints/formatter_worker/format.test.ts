@@ -88,6 +88,13 @@ it('indents as it is told, and with four spaces otherwise', () => {
   expect(format('application/json', '[1]', '').content).toBe('[\n    1\n]');
 });
 
+it('does not make a long text of many brackets', () => {
+  const {content} = format('application/json', '['.repeat(5000) + ']'.repeat(5000), ' ');
+  const lines = content.split('\n');
+  expect([lines[99], lines[100], lines[2000]].map(line => line.length)).toEqual([100, 101, 101]);
+  expect(content.length).toBeLessThan(1_100_000);
+});
+
 // Where a line break or a missing space would make another program of it.
 const DELICATE = [
   'function f(){return/*a*/b}',

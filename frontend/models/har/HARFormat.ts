@@ -225,9 +225,10 @@ export class HARParam extends HARBase {
 }
 
 export class HARContent extends HARBase {
-  readonly size = number(this.raw.size);
+  /** Some tools write an empty record if there was no response. */
+  readonly size = optionalNumber(this.raw.size) ?? -1;
   readonly compression = optionalNumber(this.raw.compression);
-  readonly mimeType = text(this.raw.mimeType);
+  readonly mimeType = optionalText(this.raw.mimeType) ?? 'x-unknown';
   readonly text = optionalText(this.raw.text);
   readonly encoding = optionalText(this.raw.encoding);
   readonly comment = optionalText(this.raw.comment);

@@ -55,7 +55,7 @@ export class Importer {
         pageLoad = Importer.buildPageLoad(page, request);
         pageLoads.set(pageref, pageLoad);
       }
-      Importer.fillRequestFromHAREntry(request, entry, pageLoad);
+      Importer.fillRequestFromHAREntry(request, entry, pageLoad, log.creator.name);
       pageLoad?.bindRequest(request);
       return request;
     });
@@ -76,7 +76,12 @@ export class Importer {
     return pageLoad;
   }
 
-  static fillRequestFromHAREntry(request: NetworkRequest, entry: HAREntry, pageLoad?: PageLoad): void {
+  static fillRequestFromHAREntry(
+    request: NetworkRequest,
+    entry: HAREntry,
+    pageLoad?: PageLoad,
+    creator?: string,
+  ): void {
     const {request: sent, response} = entry;
     applyPostData(request, sent.postData);
     request.connectionId = entry.customAsString('connectionId') ?? '';
@@ -122,7 +127,7 @@ export class Importer {
     if (entry.timings.custom.get('coarse')) {
       setupCoarseTiming(request, entry);
     } else {
-      Importer.setupTiming(request, issueTime, entry.time, entry.timings);
+      Importer.setupTiming(request, issueTime, entry.time, entry.timings, creator);
     }
     // The time of the last data is known, but not that of an open WebSocket's end.
     if (!hasEnded && (entry.customAsArray('webSocketMessages') || entry.timings.receive <= 0)) {
@@ -146,7 +151,8 @@ export class Importer {
     for (const {time, opcode, data, type} of entry.customAsArray<HARWebSocketMessage>('webSocketMessages') ?? []) {
       if (time !== undefined && opcode !== undefined && data !== undefined && frameTypes.includes(type)) {
         const isSent = type === 'send';
-        request.addFrame({time, text: data, opCode: opcode, mask: isSent, type: type as WebSocketFrameType});
+        const seconds = time > 1e11 ? time / 1000 : time; // Some tools write milliseconds.
+        request.addFrame({time: seconds, text: data, opCode: opcode, mask: isSent, type: type as WebSocketFrameType});
       }
     }
     request.finished = hasEnded;
@@ -174,9 +180,15 @@ export class Importer {
 
   /**
    * Creates consecutive phases from `issueTime` on, in seconds. `entryTime` is the total duration according to the
-   * file.
+   * file, and `creator` the tool that wrote it.
    */
-  static setupTiming(request: NetworkRequest, issueTime: number, entryTime: number, timings: HARTimings): void {
+  static setupTiming(
+    request: NetworkRequest,
+    issueTime: number,
+    entryTime: number,
+    timings: HARTimings,
+    creator?: string,
+  ): void {
     let offset = Math.max(timings.blocked ?? 0, 0);
     const worker = (name: string) => timings.customAsNumber(name);
     const proxy = worker('blocked_proxy') ?? -1;
@@ -184,8 +196,7 @@ export class Importer {
     if (offset > 0 && queueing > 0) {
       offset -= queueing;
     }
-    const ssl = Math.max(timings.ssl ?? 0, 0);
-    const connect = timings.connect !== undefined && timings.connect > 0 ? timings.connect - ssl : timings.connect;
+    const {connect, ssl, total} = handshakesOf(request, entryTime, timings, creator);
     const startOf = (phase = -1) => (phase > 0 ? offset : -1);
     const advance = (phase = -1) => (phase < 0 ? -1 : (offset += phase));
 
@@ -196,7 +207,7 @@ export class Importer {
       requestTime: issueTime + Math.max(queueing, 0) / 1000,
       dnsStart: startOf(timings.dns),
       dnsEnd: advance(timings.dns),
-      connectStart: startOf(connect),
+      connectStart: startOf(connect || ssl),
       connectEnd: advance(connect) + ssl,
       sslStart: startOf(ssl),
       sslEnd: ssl > 0 ? advance(ssl) : -1,
@@ -214,8 +225,28 @@ export class Importer {
       receiveHeadersEnd: advance(timings.wait),
     };
     advance(timings.receive);
-    request.endTime = issueTime + Math.max(entryTime, offset) / 1000;
+    request.endTime = issueTime + Math.max(total, offset) / 1000;
   }
+}
+
+/**
+ * How long it took to connect and, after that, to set up TLS; and the total duration. The format includes `ssl` in
+ * `connect`, but some browsers and proxies have it beside `connect`: then `time` is the sum of all phases.
+ */
+function handshakesOf(request: NetworkRequest, entryTime: number, timings: HARTimings, creator?: string) {
+  const {blocked, dns, connect = -1, send, wait, receive} = timings;
+  const ssl = Math.max(timings.ssl ?? 0, 0);
+  if (creator === 'Playwright') {
+    // It includes `ssl` in `connect`, but counts it again in `time`. It also writes one for plain HTTP.
+    const ownSsl = /^(https|wss):/i.test(request.url()) ? ssl : 0;
+    return {connect: connect > 0 ? connect - ownSsl : connect, ssl: ownSsl, total: entryTime - ssl};
+  }
+  const sum = [blocked, dns, connect, ssl, send, wait, receive].reduce<number>(
+    (total, phase = 0) => total + Math.max(phase, 0),
+    0,
+  );
+  const isBeside = Math.abs(entryTime - sum) < 0.001;
+  return {connect: connect > 0 && !isBeside ? connect - ssl : connect, ssl, total: entryTime};
 }
 
 function applyPostData(request: NetworkRequest, postData: HARPostData | undefined): void {

@@ -4,6 +4,7 @@ import {StringOutputStream} from '#core/common/collections/StringOutputStream.ts
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {calculateRequestTimeRanges} from '#core/sdk/network/requestTimeRanges.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
@@ -430,6 +431,18 @@ test('extensions that do not fit are ignored one by one', () => {
   ]);
 });
 
+test('a file can be read if a tool writes an empty content for a request without a response', async () => {
+  const response = {status: 0, statusText: '', httpVersion: '', content: {}, _error: 'server closed connection'};
+  const [answered, lost] = read(file([entry(), entry({response, startedDateTime: '2026-01-01T00:00:02Z'})]));
+  expect([answered.statusCode, lost.failed, lost.resourceSize, lost.mimeType]).toEqual([200, true, 0, '']);
+});
+
+test('the times of WebSocket messages are seconds, or milliseconds in files of some tools', () => {
+  const messages = [1798742730.887, 1798742730887].map(time => ({type: 'send', time, opcode: 1, data: 'a'}));
+  const [socket] = read(file([entry({_resourceType: 'websocket', _webSocketMessages: messages})]));
+  expect(socket.frames().map(({time}) => time)).toEqual([1798742730.887, 1798742730.887]);
+});
+
 test.each([
   ['that was refused', 'net::ERR_UNSAFE_PORT', false],
   ['that the page has cancelled', 'net::ERR_ABORTED', true],
@@ -544,3 +557,42 @@ test('phases of a file follow each other', () => {
   expect(request.duration).toBeCloseTo(0.1);
   expect(plain.timing).toMatchObject({connectEnd: -1, sslStart: -1, sslEnd: -1, sendStart: 5});
 });
+
+// As written by a test tool, for a secure and a plain page, by a proxy, also with a slow name lookup, and by a browser that
+// has the handshake beside the connection, too.
+test.each([
+  [
+    'https',
+    'Playwright',
+    {dns: 0.004, connect: 86.821, ssl: 86.613, wait: 84.984, receive: 2.185},
+    260.607,
+    [86.821, 86.613, 173.994],
+  ],
+  [
+    'http',
+    'Playwright',
+    {dns: 0.078, connect: 0.238, ssl: 1.52, wait: 82.261, receive: 1.421},
+    85.518,
+    [0.238, 0, 83.998],
+  ],
+  ['https', 'mitmproxy', {connect: 1, ssl: 92, wait: 123, receive: 0}, 216, [93, 92, 216]],
+  ['https', 'mitmproxy', {connect: 151, ssl: 95, wait: 118, receive: 1}, 365, [246, 95, 365]],
+  ['https', 'mitmproxy', {connect: 0, ssl: 89, wait: 113, receive: 0}, 202, [89, 89, 202]],
+  ['https', 'Firefox', {blocked: 0, dns: 1, connect: 30, ssl: 27, wait: 31, receive: 2}, 91, [57, 27, 91]],
+])(
+  'the TLS handshake is a part of the connection, however a tool counts it, case %#',
+  (scheme, name, timings, time, expected) => {
+    const entries = [entry({request: {url: `${scheme}://a.test/`}, timings, time})];
+    const [request] = read(file(entries, {creator: {name}}));
+    const ranges = calculateRequestTimeRanges(request, 0);
+    const lengthOf = (phase: string) => {
+      const range = ranges.find(({name}) => name === phase);
+      return range ? (range.end - range.start) * 1000 : 0;
+    };
+    for (const [index, phase] of ['connecting', 'ssl', 'total'].entries()) {
+      expect(lengthOf(phase), phase).toBeCloseTo(expected[index], 2);
+    }
+    expect(lengthOf('blocking')).toBeCloseTo(0, 2);
+    expect(lengthOf('receiving')).toBeCloseTo(timings.receive, 2);
+  },
+);

@@ -75,6 +75,22 @@ test('"Preserve log" keeps the response after which a page, frame or worker goes
   }
 });
 
+test('long responses do not push the short ones out of memory', async () => {
+  const log = NetworkLog.instance();
+  // The browser counts two bytes for each letter.
+  const {page} = await attachToPage({'index.html': '', 'a.txt': 'tea', 'long.txt': `茶${'a'.repeat(24_000_000)}`});
+  const load = (path: string) => page.evaluate(`fetch('${path}').then(response => response.text()).then(() => {})`);
+  await load('a.txt?1');
+  await load('long.txt?1');
+  await load('a.txt?2');
+  for (let index = 2; index < 7; index++) {
+    await load(`long.txt?${index}`);
+  }
+  await vi.waitUntil(() => log.requestForURL(`${page.origin}/long.txt?6`)?.finished);
+  const bodies = ['a.txt?1', 'a.txt?2'].map(path => log.requestForURL(`${page.origin}/${path}`)!.requestContentData());
+  expect((await Promise.all(bodies)).map(body => ContentData.textOr(body, null))).toEqual(['tea', 'tea']);
+});
+
 test('what a worker has received can be read after its end, also without "Preserve log"', async () => {
   const {page} = await attachToPage({
     'index.html': '',

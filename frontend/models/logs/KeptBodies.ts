@@ -10,6 +10,11 @@ export const MAX_TOTAL_SIZE = 200_000_000;
  * nothing once the page is closed. The oldest leave first.
  */
 export class KeptBodies {
+  /**
+   * Whether the browser has received a body that is so long that it may soon let go of all others. It only keeps the last
+   * 200 MB of a page.
+   */
+  areAllNeeded = false;
   readonly #bodies = new Map<NetworkRequest, ContentData>();
   #totalSize = 0;
   #lastLoading = Promise.resolve();
@@ -45,5 +50,6 @@ export class KeptBodies {
   clear(): void {
     this.#bodies.clear();
     this.#totalSize = 0;
+    this.areAllNeeded = false;
   }
 }

@@ -92,6 +92,8 @@ export interface InitiatorData {
 
 /** In bytes. What is kept of the frames and workers of a page until it leaves. */
 const MAX_SIZE_OF_PAGE = 20_000_000;
+/** In bytes. See `KeptBodies.areAllNeeded`. */
+const LONG_BODY = 15_000_000;
 
 let instance: NetworkLog | undefined;
 const requestsOfMessages = new WeakMap<ConsoleMessage, NetworkRequest>();
@@ -133,9 +135,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
       for (const manager of TargetManager.instance().models(NetworkManager)) {
         setBodiesOutlivePages(manager, isPreserving());
       }
-      for (const request of this.#requests.filter(({finished}) => finished)) {
-        this.#keepBody(request);
-      }
+      this.#keepFinishedBodies();
     });
   }
 
@@ -159,7 +159,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
       ...this.#followRequests(manager),
       manager.addEventListener('RequestRedirected', ({data: request}) => this.#initiatorData.delete(request)),
       manager.addEventListener('ResponseReceived', this.#onResponseReceived, this),
-      manager.addEventListener('LoadingFinished', ({data: request}) => this.#keepBody(request)),
+      manager.addEventListener('LoadingFinished', this.#onLoadingFinished, this),
       manager.addEventListener('MessageGenerated', event => this.#onMessageGenerated(manager, event)),
     ];
     const resourceTreeModel = manager.target().model(ResourceTreeModel);
@@ -251,12 +251,28 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     getWithDefault(this.#receivedResponses, response.url, () => response);
   }
 
+  #onLoadingFinished({data: request}: EventTargetEvent<NetworkRequest>): void {
+    if (request.resourceSize > LONG_BODY && !this.#keptBodies.areAllNeeded) {
+      this.#keptBodies.areAllNeeded = true;
+      this.#keepFinishedBodies();
+    } else {
+      this.#keepBody(request);
+    }
+  }
+
+  #keepFinishedBodies(): void {
+    for (const request of this.#requests.filter(({finished}) => finished)) {
+      this.#keepBody(request);
+    }
+  }
+
   /** Frames and workers may go before their page does. An app's server has the bodies itself. */
   #keepBody(request: NetworkRequest): void {
     const target = request.networkManager?.target();
+    const areAllNeeded = isPreserving() || this.#keptBodies.areAllNeeded;
     if (target && target !== target.outermostTarget()) {
-      this.#keptBodies.keep(request, isPreserving() ? MAX_TOTAL_SIZE : MAX_SIZE_OF_PAGE);
-    } else if (isPreserving() && target?.model(ResourceTreeModel)?.mainFrame) {
+      this.#keptBodies.keep(request, areAllNeeded ? MAX_TOTAL_SIZE : MAX_SIZE_OF_PAGE);
+    } else if (areAllNeeded && target?.model(ResourceTreeModel)?.mainFrame) {
       this.#keptBodies.keep(request, MAX_TOTAL_SIZE);
     }
   }

@@ -14,8 +14,8 @@ export class LiveFlameChartView extends VBox {
   readonly #chart: FlameChart;
   #timer = 0;
   #canTick = true;
-  /** Up to here the axis has grown with the clock; 0 before the clock has started. */
-  #lastTick = 0;
+  /** The date at which the axis begins. */
+  #startDate = Infinity;
 
   constructor() {
     super();
@@ -60,9 +60,8 @@ export class LiveFlameChartView extends VBox {
   }
 
   protected startEvent(entry: PlaybackChartEntry): number {
-    this.#bounds.pushMaxAtLeastTo(entry.startTime);
     const id = this.#provider.startEvent(entry);
-    this.updateRender();
+    this.#updateMaxTime(entry.startTime);
     return id;
   }
 
@@ -71,9 +70,22 @@ export class LiveFlameChartView extends VBox {
     this.#updateMaxTime(endTime);
   }
 
+  /** To be told how late it is if the last event may be old. */
+  protected setCurrentTime(time: number): void {
+    if (this.#canTick) {
+      this.#updateMaxTime(time);
+    }
+  }
+
   #updateMaxTime(time: number): void {
+    this.#setClock(time);
     this.#bounds.pushMaxAtLeastTo(time);
     this.updateRender();
+  }
+
+  /** Past events may be reported all at once, so the axis may be longer than its first event has been known. */
+  #setClock(time: number): void {
+    this.#startDate = Math.min(this.#startDate, Date.now() - time);
   }
 
   override wasShown(): void {
@@ -96,13 +108,9 @@ export class LiveFlameChartView extends VBox {
     }
   }
 
-  protected startClock(): void {
-    this.#lastTick ||= Date.now();
-  }
-
   #start(): void {
     if (this.#canTick && this.isShowing() && !this.#timer) {
-      this.startClock();
+      this.#setClock(0);
       this.#timer = window.setInterval(() => this.updateRender(), UPDATE_INTERVAL);
     }
   }
@@ -114,9 +122,7 @@ export class LiveFlameChartView extends VBox {
 
   protected updateRender(): void {
     if (this.#timer) {
-      const now = Date.now();
-      this.#bounds.addMax(now - this.#lastTick);
-      this.#lastTick = now;
+      this.#bounds.pushMaxAtLeastTo(Date.now() - this.#startDate);
     }
     this.#provider.updateLiveEntries();
     if (this.isShowing()) {

@@ -87,6 +87,11 @@ export class MainView extends PanelWithSidebar implements SDKModelObserver<Media
         this.#onEvent(playerId, event);
       }
     });
+    on('TimeReported', timestamp => {
+      for (const {details} of this.#players.values()) {
+        details.onTime(timestamp);
+      }
+    });
     on('PlayerMessagesLogged', ({playerId, messages}) => {
       for (const message of messages) {
         this.#onMessage(playerId, message);

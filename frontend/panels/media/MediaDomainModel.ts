@@ -9,6 +9,8 @@ export interface EventTypes {
   PlayerEventsAdded: Protocol.Media.PlayerEventsAddedEvent;
   PlayerMessagesLogged: Protocol.Media.PlayerMessagesLoggedEvent;
   PlayerErrorsRaised: Protocol.Media.PlayerErrorsRaisedEvent;
+  /** How late it is on the clock of the events, in seconds. Follows the events from before the model was enabled. */
+  TimeReported: number;
 }
 
 /** Announces a page's media players and what they report. A browser reports everything once, after `Media.enable`. */
@@ -30,6 +32,18 @@ export class MediaDomainModel extends SDKModel<EventTypes> implements MediaDispa
   ensureEnabled(): void {
     this.#enabled = true;
     void this.#agent.invoke_enable();
+    void this.#reportTime();
+  }
+
+  async #reportTime(): Promise<void> {
+    const agent = this.target().performanceAgent();
+    // Stays on, because the performance monitor may have begun to use it meanwhile.
+    void agent.invoke_enable({});
+    const {metrics} = await agent.invoke_getMetrics();
+    const time = metrics?.find(({name}) => name === 'Timestamp');
+    if (time) {
+      this.dispatchEventToListeners('TimeReported', time.value);
+    }
   }
 
   override async resumeModel(): Promise<void> {

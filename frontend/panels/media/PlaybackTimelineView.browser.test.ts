@@ -1,4 +1,4 @@
-import {expect, test} from 'vitest';
+import {expect, onTestFinished, test, vi} from 'vitest';
 import {setUpPage} from '#testing/page.ts';
 import type {FlameChart} from '#ui/legacy/components/perf_ui/FlameChart.ts';
 import {PlaybackTimelineView} from './PlaybackTimelineView.ts';
@@ -25,4 +25,39 @@ test('each status lasts until the next one, and buffering until there is enough'
     [1, 3000, 1000],
     [1, 4000, NaN],
   ]);
+});
+
+test.each([
+  ['while it is hidden', 8000],
+  ['all at once', 0],
+])('a status that still lasts reaches until now, also if the events came %s', (_, timeBetween) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  setUpPage({'flamechart-selected-navigation': 'classic'});
+  const view = new PlaybackTimelineView();
+  view.onEvent({timestamp: 10, event: 'kPlay', value: {}, displayTimestamp: ''});
+  vi.advanceTimersByTime(timeBetween);
+  view.onEvent({timestamp: 18, event: 'kPause', value: {}, displayTimestamp: ''});
+  vi.advanceTimersByTime(4000);
+  view.markAsRoot();
+  view.show(document.body);
+  onTestFinished(() => view.detach());
+  vi.advanceTimersByTime(1000);
+  const {entryTotalTimes} = (view.children()[0] as FlameChart).timelineData()!;
+  expect(entryTotalTimes[0]).toBe(8000);
+  expect(entryTotalTimes[1]).toBeCloseTo(5000, -2);
+});
+
+test.each([
+  ['kPause', 90_000],
+  ['kSuspended', 0], // The clock of the axis stands still.
+])('a status from before the inspector was opened reaches until now: %s', (event, duration) => {
+  setUpPage({'flamechart-selected-navigation': 'classic'});
+  const view = new PlaybackTimelineView();
+  view.onEvent({timestamp: 8, event: 'kPlay', value: {}, displayTimestamp: ''});
+  view.onEvent({timestamp: 10, event, value: {}, displayTimestamp: ''});
+  view.onTime(100);
+  const {entryTotalTimes} = (view.children()[0] as FlameChart).timelineData()!;
+  expect(entryTotalTimes[0]).toBe(2000);
+  expect(entryTotalTimes[1]).toBeCloseTo(duration, -2);
 });

@@ -46,7 +46,6 @@ export class PlaybackTimelineView extends LiveFlameChartView {
 
   onEvent({event = '', timestamp, value}: RecordedEvent): void {
     this.#firstEventTime ??= timestamp;
-    this.startClock();
     const startTime = 1000 * (timestamp - this.#firstEventTime);
     if (event === 'kBufferingStateChanged' && typeof value === 'object') {
       this.#onBufferingStateChanged(value, startTime);
@@ -68,6 +67,13 @@ export class PlaybackTimelineView extends LiveFlameChartView {
       this.addMarker(entry);
     } else {
       this.#openStatus = this.startEvent(entry);
+    }
+  }
+
+  /** In seconds, on the clock of the events. */
+  onTime(timestamp: number): void {
+    if (this.#firstEventTime !== undefined) {
+      this.setCurrentTime(1000 * (timestamp - this.#firstEventTime));
     }
   }
 

@@ -51,6 +51,10 @@ export class PlayerDetailTabs extends TabbedPane {
     this.#messages.addMessage(message);
   }
 
+  onTime(timestamp: number): void {
+    this.#timeline.onTime(timestamp);
+  }
+
   /** An event that could not be read is only kept in the record. */
   onEvent(event: RecordedEvent): void {
     if (typeof event.value === 'object') {

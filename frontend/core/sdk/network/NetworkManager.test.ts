@@ -42,7 +42,7 @@ test('the settings that are on go out before the network is enabled, later chang
     'Network.enable',
     'Network.setAttachDebugStack',
   ]);
-  expect(peer.sent('Network.enable')).toEqual([{maxPostDataSize: 65536}]);
+  expect(peer.sent('Network.enable')).toEqual([{maxPostDataSize: 65536, maxResourceBufferSize: 50_000_000}]);
 
   Settings.instance().moduleSetting('cache-disabled').set(false);
   Settings.instance().createSetting('bypass-service-worker', false).set(true);

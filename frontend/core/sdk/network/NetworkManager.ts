@@ -131,8 +131,10 @@ export class NetworkManager extends SDKModel<EventTypes> {
   }
 
   #enable(): Promise<unknown> {
-    const maxResourceBufferSize = this.target().type() === 'node' ? Backend.MAX_NODE_BODY : undefined;
-    const answer = this.#networkAgent.invoke_enable({maxPostDataSize: MAX_POST_DATA_SIZE, maxResourceBufferSize});
+    const answer = this.#networkAgent.invoke_enable({
+      maxPostDataSize: MAX_POST_DATA_SIZE,
+      maxResourceBufferSize: Backend.MAX_BODY,
+    });
     void this.#networkAgent.invoke_setAttachDebugStack({enabled: true});
     return answer;
   }

@@ -154,3 +154,12 @@ test('a page may cancel a stream of components after its last part, and the body
   expect([request.canceled, await textOf(request)]).toEqual([true, '0:["Tea"]\n']);
   expect(await request.searchInContent('tea', false, false)).toHaveLength(1);
 });
+
+test('a page keeps long bodies, too, also if a letter in them takes more than a byte', async () => {
+  registerModels();
+  const text = `茶${'a'.repeat(12_000_000)}`;
+  const {page, target} = await attachToPage({'index.html': '', 'long.txt': text});
+  await page.evaluate(`fetch('/long.txt').then(response => response.text())`);
+  const request = await vi.waitUntil(() => target.model(NetworkManager)!.requestForURL(`${page.origin}/long.txt`));
+  expect((await textOf(request))?.length).toBe(text.length);
+});

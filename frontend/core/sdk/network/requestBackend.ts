@@ -41,8 +41,11 @@ const NOT_IN_FLIGHT = 'Streaming the response body is only available for in-flig
 /** In bytes. Longer bodies take noticeable time to arrive. */
 const LONG_BODY = 2_000_000;
 
-/** In bytes. Node cuts off the rest without a word, after 5 MB if it isn't told otherwise. */
-export const MAX_NODE_BODY = 50_000_000;
+/**
+ * In bytes. By default, browsers keep nothing of a body that takes more than 20 MB, and Node cuts it off after 5 MB without
+ * a word. Browsers count two bytes for each character if one of them isn't Latin.
+ */
+export const MAX_BODY = 50_000_000;
 /** In bytes. The piece that would exceed the limit is left out as a whole. */
 const NODE_PIECE = 0x10000;
 
@@ -175,7 +178,7 @@ async function takeOnlyBody(source: Source, request: NetworkRequest): Promise<Co
   const encoding = received ? (request.responseHeaderValue('Content-Encoding') ?? '') : '';
   const body = encoding ? await (await import('./unpack.ts')).unpack(received, encoding) : received;
   setReceivedSize(request, received, body ?? received);
-  request.isContentCut = request.transferSize > MAX_NODE_BODY - NODE_PIECE;
+  request.isContentCut = request.transferSize > MAX_BODY - NODE_PIECE;
   source.manager.dispatchEventToListeners('RequestUpdated', request);
   return body === null
     ? {error: i18nString(UIStrings.cannotUnpack, {encoding})}

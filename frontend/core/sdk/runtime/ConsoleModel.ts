@@ -50,7 +50,10 @@ export interface EventTypes {
   CommandEvaluated: CommandEvaluatedEvent;
 }
 
-/** How many logged objects of a program can be expanded. It keeps them in its memory until they are released. */
+/**
+ * How many logged objects of a program can be expanded. It keeps them in its memory until they are released. As many
+ * errors are kept beside them, because an error is asked for its causes when its row is first drawn.
+ */
 const MAX_LOGGED_OBJECTS = 10_000;
 
 const levels: Record<string, MessageLevel> = {debug: 'verbose', error: 'error', assert: 'error', warning: 'warning'};
@@ -64,8 +67,8 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   readonly #messagesByException = new Map<RuntimeModel, Map<number, ConsoleMessage>>();
   #lastEntryNumber = 0;
   /** The ids of the last ones. Each new one takes the place of the oldest. */
-  readonly #loggedObjects: string[] = [];
-  #loggedObjectCount = 0;
+  readonly #loggedObjects = {ids: [] as string[], count: 0};
+  readonly #loggedErrors = {ids: [] as string[], count: 0};
   #warnings = 0;
   #errors = 0;
   #violations = 0;
@@ -208,11 +211,12 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   }
 
   #releaseOldObjects(runtimeModel: RuntimeModel, newObjects: readonly Protocol.Runtime.RemoteObject[]): void {
-    for (const {objectId} of newObjects) {
+    for (const {objectId, subtype} of newObjects) {
       if (objectId) {
-        const place = this.#loggedObjectCount++ % MAX_LOGGED_OBJECTS;
-        const oldest = this.#loggedObjects[place];
-        this.#loggedObjects[place] = objectId;
+        const logged = subtype === 'error' ? this.#loggedErrors : this.#loggedObjects;
+        const place = logged.count++ % MAX_LOGGED_OBJECTS;
+        const oldest = logged.ids[place];
+        logged.ids[place] = objectId;
         if (oldest) {
           void runtimeModel.agent.invoke_releaseObject({objectId: oldest});
         }

@@ -16,6 +16,11 @@ test.each([
   expect(local(value).description).toBe(description);
 });
 
+test('a local value with very many levels has a short description', () => {
+  const value = JSON.parse('['.repeat(20_000) + ']'.repeat(20_000));
+  expect(local(value).description).toMatch(/^\[.{1,100}\]$/);
+});
+
 test('a local value has properties but no accessors', async () => {
   const inner = local('inner');
   const list = Object.assign(['a', 'b'], {extra: inner});

@@ -207,6 +207,8 @@ export abstract class RemoteObject {
 }
 
 const MAX_DESCRIPTION_LENGTH = 100;
+/** The brackets of further levels would be too long. Texts with thousands of levels would exhaust the stack. */
+const MAX_DESCRIPTION_DEPTH = MAX_DESCRIPTION_LENGTH / 2;
 
 const onOneLine = (text: string) => text.replaceAll('\n', '\u21B5');
 
@@ -360,10 +362,21 @@ function describeName(name: string): string {
   return /^$|^\s|\s$|\n/.test(name) ? `"${onOneLine(name)}"` : name;
 }
 
+/** How many descriptions the one that is being made will be a part of. */
+let descriptionDepth = 0;
+
 function describeValue(value: RemoteObject | undefined): string {
   if (!value) {
     return 'undefined';
   }
-  const description = value.description ?? '';
-  return value.type === 'string' ? `"${onOneLine(description)}"` : description;
+  if (descriptionDepth === MAX_DESCRIPTION_DEPTH) {
+    return '\u2026';
+  }
+  descriptionDepth++;
+  try {
+    const description = value.description ?? '';
+    return value.type === 'string' ? `"${onOneLine(description)}"` : description;
+  } finally {
+    descriptionDepth--;
+  }
 }

@@ -66,6 +66,16 @@ test('blocks stand in cascade order, and declarations are marked as the engine h
   await expect.poll(() => deepQuery(pane.element, 'li.selected')[0]?.deepTextContent().trim()).toMatch(/^\d: reset$/);
 });
 
+test('of very many nested rules, each draws only the outermost and innermost ones around it', async () => {
+  const {section} = await openStylePanes(`.a {${'& {'.repeat(100)} &.a {color: red} ${'}'.repeat(101)}`);
+  const lines = () =>
+    [...section('&.a').element.querySelector('.ancestor-rule-list')!.children].map(line =>
+      line.shadowRoot!.deepTextContent().trim(),
+    );
+  const nested = (count: number): string[] => Array(count).fill('& {');
+  await expect.poll(lines).toEqual(['.a {', ...nested(19), '… {', ...nested(20)]);
+});
+
 test("declarations of the browser's own rules have values", async () => {
   const {rows} = await openStylePanes('', '<button id="t">text</button>');
   expect(rows().length).toBeGreaterThan(0);

@@ -64,6 +64,9 @@ export function createClosingBrace(level: number): HTMLElement {
   return indentElement(brace, level);
 }
 
+/** No real style sheet nests its rules half as deep. Each rule draws all those around it, so a short text could freeze the page. */
+const MAX_ANCESTORS = 40;
+
 /** The opening lines of the at-rules and style rules around a rule, outermost first. */
 export function createAncestorLines(section: StylePropertiesSection, rule: CSSStyleRule): HTMLElement[] {
   const remaining: Record<string, Array<CSSQuery | string>> = {
@@ -75,6 +78,9 @@ export function createAncestorLines(section: StylePropertiesSection, rule: CSSSt
   };
   // Media queries of the sheet's link or import have no rule type.
   const ancestors = [...rule.ruleTypes.flatMap(type => remaining[type]?.shift() ?? []), ...remaining.MediaRule];
+  if (ancestors.length > MAX_ANCESTORS) {
+    ancestors.splice(MAX_ANCESTORS / 2, ancestors.length - MAX_ANCESTORS, '…');
+  }
   return ancestors
     .reverse()
     .flatMap(ancestor =>

@@ -87,6 +87,14 @@ describe('messages of a WebSocket', () => {
     expect(copied.mock.calls).toEqual([['000102030405060708090a0b'], ['Connection Close Message (Opcode 8, mask)']]);
   });
 
+  it('shows no time where an imported file has none', async () => {
+    const request = start();
+    add(request, {text: 'recorded without times', time: -1});
+    show(new ResourceWebSocketFrameView(request));
+    await rows();
+    expect(elements('td.time-column').map(({textContent}) => textContent)).toEqual(['']);
+  });
+
   it('shows the content of the selected one, also after a look at another tab', async () => {
     const request = start();
     add(request, {text: '{"price": 12}'});
