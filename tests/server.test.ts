@@ -1155,6 +1155,19 @@ describe('reporters', () => {
     await vi.waitFor(() => expect(server.getState().runtimes.map(({connected}) => connected)).toEqual([false, true]));
   });
 
+  test('that come back are rid of their earlier connection if it is lost, but not of another tab that is hidden', async () => {
+    const server = await startServer({heartbeatTimeoutMs: 300, heartbeatSweepMs: 20});
+    const lost = await connectApp(server);
+    lost.socket.pong = () => {};
+    const hidden = await connectApp(server);
+    const app = await connectApp(server);
+    const heartbeat = setInterval(() => app.report('runtime.heartbeat'), 20);
+    onTestFinished(() => clearInterval(heartbeat));
+    expect(await lost.closed).toEqual([1006, '']);
+    await sleep(400);
+    expect([hidden, app].map(({socket}) => socket.readyState)).toEqual([hidden.socket.OPEN, app.socket.OPEN]);
+  });
+
   test('stay connected when the computer has slept', async () => {
     vi.useFakeTimers({toFake: ['Date', 'setInterval', 'clearInterval']});
     onTestFinished(() => void vi.useRealTimers());

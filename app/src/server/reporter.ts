@@ -69,11 +69,21 @@ export class ReporterEndpoint {
     }
     this.#lastSweep = now;
     const cutoff = now - heartbeatTimeoutMs;
+    // Browsers delay the heartbeats of hidden tabs to one a minute, but always answer pings.
+    const replaced = [...this.#connections].filter(({isReplaced}) => isReplaced);
+    for (const {socket} of replaced) {
+      socket.ping();
+    }
     if (this.#awakeSince > cutoff) {
       return;
     }
     for (const {runtime, socket} of this.#server.runtimes.values()) {
       if (runtime.connected && runtime.lastSeenAt < cutoff) {
+        socket.terminate();
+      }
+    }
+    for (const {socket, lastSeenAt} of replaced) {
+      if (lastSeenAt < cutoff) {
         socket.terminate();
       }
     }
