@@ -65,6 +65,10 @@ globals.receive = message => {
     case 'blur':
       menuBar.closeWithoutFocus();
       break;
+    case 'crashed':
+      // Otherwise the dead page would still get the keys.
+      page.blur();
+      break;
     case 'zoom':
       zoom(message.change);
       break;
