@@ -1155,17 +1155,25 @@ describe('reporters', () => {
     await vi.waitFor(() => expect(server.getState().runtimes.map(({connected}) => connected)).toEqual([false, true]));
   });
 
-  test('that come back are rid of their earlier connection if it is lost, but not of another tab that is hidden', async () => {
-    const server = await startServer({heartbeatTimeoutMs: 300, heartbeatSweepMs: 20});
+  test('that come back are rid of their earlier connection if that is lost', async () => {
+    const server = await startServer({heartbeatTimeoutMs: 150, heartbeatSweepMs: 20});
     const lost = await connectApp(server);
-    lost.socket.pong = () => {};
-    const hidden = await connectApp(server);
     const app = await connectApp(server);
     const heartbeat = setInterval(() => app.report('runtime.heartbeat'), 20);
     onTestFinished(() => clearInterval(heartbeat));
     expect(await lost.closed).toEqual([1006, '']);
-    await sleep(400);
-    expect([hidden, app].map(({socket}) => socket.readyState)).toEqual([hidden.socket.OPEN, app.socket.OPEN]);
+    expect(server.getState().runtimes[0].connected).toBe(true);
+  });
+
+  test('stay connected while their page is hidden and its browser delays the heartbeats', async () => {
+    const server = await startServer({heartbeatIntervalMs: 50, heartbeatTimeoutMs: 150, heartbeatSweepMs: 20});
+    const page = await new Peer(`ws://127.0.0.1:${server.port}/reporter`, {Origin: 'http://shop.test'}).open();
+    const payload = {runtimeId: 'page', appName: 'Shop'};
+    page.send({protocolVersion: 1, type: 'runtime.hello', runtimeId: 'page', sequence: 0, payload});
+    await sleep(500);
+    expect(server.getState().runtimes[0].connected).toBe(true);
+    page.socket.pong = () => {};
+    expect(await page.closed).toEqual([1006, '']);
   });
 
   test('stay connected when the computer has slept', async () => {

@@ -44,6 +44,8 @@ export class ReporterConnection {
   /** The app that this connection speaks for, once its hello was accepted. */
   runtimeId?: string;
   lastSeenAt = Date.now();
+  /** Whether the peer names an origin, as browsers do. */
+  readonly isPage: boolean;
   readonly #server: RorEzuvuServer;
   readonly #address: string;
   readonly #pairedLimits: MessageLimits;
@@ -66,7 +68,9 @@ export class ReporterConnection {
     connection: Socket,
     address: string,
     pairedLimits: MessageLimits,
+    isPage: boolean,
   ) {
+    this.isPage = isPage;
     this.#server = server;
     this.socket = socket;
     this.#address = address;
@@ -81,11 +85,6 @@ export class ReporterConnection {
         record.runtime.lastSeenAt = this.lastSeenAt;
       }
     });
-  }
-
-  /** Whether its app has said hello on another connection since. This may be another tab, or the app after a restart. */
-  get isReplaced(): boolean {
-    return this.record !== undefined && this.record.socket !== this.socket;
   }
 
   /** The record of the app, even if another connection has replaced this one there. */

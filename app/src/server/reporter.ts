@@ -21,8 +21,8 @@ export class ReporterEndpoint {
   }
 
   /** `tcp` is the connection below the WebSocket, `address` is where the peer's wrong tokens are counted. */
-  handleReporter(socket: WebSocket, tcp: Socket, address: string): void {
-    const connection = new ReporterConnection(this.#server, socket, tcp, address, this.#pairedLimits);
+  handleReporter(socket: WebSocket, tcp: Socket, address: string, isPage: boolean): void {
+    const connection = new ReporterConnection(this.#server, socket, tcp, address, this.#pairedLimits, isPage);
     this.#connections.add(connection);
     socket.on('close', () => {
       this.#connections.delete(connection);
@@ -62,29 +62,24 @@ export class ReporterEndpoint {
    * heard while the computer sleeps, so afterwards all apps get the whole time again.
    */
   expireStaleRuntimes(): void {
-    const {heartbeatTimeoutMs, heartbeatSweepMs} = this.#server;
+    const {heartbeatIntervalMs, heartbeatTimeoutMs, heartbeatSweepMs} = this.#server;
     const now = Date.now();
     if (now - (this.#lastSweep ?? now) > 2 * heartbeatSweepMs) {
       this.#awakeSince = now;
     }
     this.#lastSweep = now;
     const cutoff = now - heartbeatTimeoutMs;
-    // Browsers delay the heartbeats of hidden tabs to one a minute, but always answer pings.
-    const replaced = [...this.#connections].filter(({isReplaced}) => isReplaced);
-    for (const {socket} of replaced) {
-      socket.ping();
-    }
-    if (this.#awakeSince > cutoff) {
-      return;
-    }
-    for (const {runtime, socket} of this.#server.runtimes.values()) {
-      if (runtime.connected && runtime.lastSeenAt < cutoff) {
-        socket.terminate();
+    for (const {socket, record, isPage, lastSeenAt} of this.#connections) {
+      if (!record) {
+        continue;
       }
-    }
-    for (const {socket, lastSeenAt} of replaced) {
-      if (lastSeenAt < cutoff) {
+      // An app may be back on another connection before its earlier one is known to be lost.
+      const heardAt = record.socket === socket ? record.runtime.lastSeenAt : lastSeenAt;
+      if (heardAt < cutoff && this.#awakeSince <= cutoff) {
         socket.terminate();
+      } else if (isPage && lastSeenAt < now - heartbeatIntervalMs) {
+        // Browsers delay the heartbeats of hidden pages to one a minute, but always answer pings.
+        socket.ping();
       }
     }
   }
