@@ -1155,25 +1155,27 @@ describe('reporters', () => {
     await vi.waitFor(() => expect(server.getState().runtimes.map(({connected}) => connected)).toEqual([false, true]));
   });
 
-  test('that come back are rid of their earlier connection if that is lost', async () => {
-    const server = await startServer({heartbeatTimeoutMs: 150, heartbeatSweepMs: 20});
-    const lost = await connectApp(server);
-    const app = await connectApp(server);
-    const heartbeat = setInterval(() => app.report('runtime.heartbeat'), 20);
-    onTestFinished(() => clearInterval(heartbeat));
-    expect(await lost.closed).toEqual([1006, '']);
-    expect(server.getState().runtimes[0].connected).toBe(true);
-  });
-
-  test('stay connected while their page is hidden and its browser delays the heartbeats', async () => {
-    const server = await startServer({heartbeatIntervalMs: 50, heartbeatTimeoutMs: 150, heartbeatSweepMs: 20});
-    const page = await new Peer(`ws://127.0.0.1:${server.port}/reporter`, {Origin: 'http://shop.test'}).open();
-    const payload = {runtimeId: 'page', appName: 'Shop'};
-    page.send({protocolVersion: 1, type: 'runtime.hello', runtimeId: 'page', sequence: 0, payload});
-    await sleep(500);
-    expect(server.getState().runtimes[0].connected).toBe(true);
-    page.socket.pong = () => {};
-    expect(await page.closed).toEqual([1006, '']);
+  test('that come back lose their earlier connection if it is silent for longer than that of a hidden page', async () => {
+    vi.useFakeTimers({toFake: ['Date', 'setInterval', 'clearInterval']});
+    onTestFinished(() => void vi.useRealTimers());
+    const server = await startServer();
+    const earlier = await new Reporter(server).open();
+    earlier.hello();
+    await earlier.next(1);
+    await connectApp(server);
+    const {runtime} = server.runtimes.get('app')!;
+    /** Meanwhile, only the new connection sends heartbeats. */
+    const pass40Seconds = async () => {
+      const before = Date.now();
+      vi.advanceTimersByTime(40_000);
+      await vi.waitFor(() => expect(runtime.lastSeenAt).toBeGreaterThan(before));
+    };
+    await pass40Seconds();
+    await pass40Seconds();
+    expect(earlier.socket.readyState).toBe(earlier.socket.OPEN);
+    await pass40Seconds();
+    expect(await earlier.closed).toEqual([1006, '']);
+    expect(runtime.connected).toBe(true);
   });
 
   test('stay connected when the computer has slept', async () => {

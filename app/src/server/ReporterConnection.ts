@@ -44,8 +44,6 @@ export class ReporterConnection {
   /** The app that this connection speaks for, once its hello was accepted. */
   runtimeId?: string;
   lastSeenAt = Date.now();
-  /** Whether the peer names an origin, as browsers do. */
-  readonly isPage: boolean;
   readonly #server: RorEzuvuServer;
   readonly #address: string;
   readonly #pairedLimits: MessageLimits;
@@ -68,9 +66,7 @@ export class ReporterConnection {
     connection: Socket,
     address: string,
     pairedLimits: MessageLimits,
-    isPage: boolean,
   ) {
-    this.isPage = isPage;
     this.#server = server;
     this.socket = socket;
     this.#address = address;

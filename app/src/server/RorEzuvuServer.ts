@@ -351,7 +351,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     const address = `${connection.remoteAddress}${mayInspect ? '' : ' (foreign page)'}`;
     if (path === '/reporter') {
       this.#reporterSockets.handleUpgrade(request, connection, head, socket =>
-        this.#reporters.handleReporter(socket, connection, address, request.headers.origin !== undefined),
+        this.#reporters.handleReporter(socket, connection, address),
       );
       return;
     }

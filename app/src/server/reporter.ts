@@ -5,6 +5,9 @@ import {checkMessageLimits, type MessageLimits} from './messageLimits.ts';
 import {ReporterConnection} from './ReporterConnection.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 
+/** Browsers may delay the timers of hidden pages for so long, also those that send heartbeats. */
+const HIDDEN_PAGE_DELAY_MS = 60_000;
+
 /** The WebSocket endpoint for apps. */
 export class ReporterEndpoint {
   readonly #server: RorEzuvuServer;
@@ -21,8 +24,8 @@ export class ReporterEndpoint {
   }
 
   /** `tcp` is the connection below the WebSocket, `address` is where the peer's wrong tokens are counted. */
-  handleReporter(socket: WebSocket, tcp: Socket, address: string, isPage: boolean): void {
-    const connection = new ReporterConnection(this.#server, socket, tcp, address, this.#pairedLimits, isPage);
+  handleReporter(socket: WebSocket, tcp: Socket, address: string): void {
+    const connection = new ReporterConnection(this.#server, socket, tcp, address, this.#pairedLimits);
     this.#connections.add(connection);
     socket.on('close', () => {
       this.#connections.delete(connection);
@@ -62,24 +65,18 @@ export class ReporterEndpoint {
    * heard while the computer sleeps, so afterwards all apps get the whole time again.
    */
   expireStaleRuntimes(): void {
-    const {heartbeatIntervalMs, heartbeatTimeoutMs, heartbeatSweepMs} = this.#server;
+    const {heartbeatTimeoutMs, heartbeatSweepMs} = this.#server;
     const now = Date.now();
     if (now - (this.#lastSweep ?? now) > 2 * heartbeatSweepMs) {
       this.#awakeSince = now;
     }
     this.#lastSweep = now;
-    const cutoff = now - heartbeatTimeoutMs;
-    for (const {socket, record, isPage, lastSeenAt} of this.#connections) {
-      if (!record) {
-        continue;
-      }
+    for (const {socket, record, lastSeenAt} of this.#connections) {
       // An app may be back on another connection before its earlier one is known to be lost.
-      const heardAt = record.socket === socket ? record.runtime.lastSeenAt : lastSeenAt;
-      if (heardAt < cutoff && this.#awakeSince <= cutoff) {
+      const isReplaced = record?.socket !== socket;
+      const heardAt = Math.max(this.#awakeSince, isReplaced ? lastSeenAt : record.runtime.lastSeenAt);
+      if (now - heardAt > heartbeatTimeoutMs + (isReplaced ? HIDDEN_PAGE_DELAY_MS : 0)) {
         socket.terminate();
-      } else if (isPage && lastSeenAt < now - heartbeatIntervalMs) {
-        // Browsers delay the heartbeats of hidden pages to one a minute, but always answer pings.
-        socket.ping();
       }
     }
   }
