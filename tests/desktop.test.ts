@@ -498,6 +498,12 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.click(filter);
     frame.crash();
     await vi.waitFor(async () => expect(await window.evaluate('document.activeElement.tagName')).toBe('BODY'));
+    // A box gives the keys back to the page.
+    const box = {title: 'A box', message: 'after the crash', askedAt: Date.now()};
+    const answer = host.messageBox(shell.window, {type: 'info', ...box});
+    await window.sees('after the crash');
+    await display.act('key', 'Return');
+    await answer;
     await display.act('key', 'ctrl+r');
     const reloaded = await Page.find(host, display, 'rn_keldra.html');
     await reloaded.sees('of-shop');

@@ -66,7 +66,8 @@ globals.receive = message => {
       menuBar.closeWithoutFocus();
       break;
     case 'crashed':
-      // Otherwise the dead page would still get the keys.
+      // The dead page gets no keys until it is loaded again, so that the shortcuts work.
+      page.inert = true;
       page.blur();
       break;
     case 'zoom':
@@ -138,6 +139,12 @@ addEventListener('blur', () => {
   });
 });
 page.focus();
+page.addEventListener('load', () => {
+  if (page.inert) {
+    page.inert = false;
+    focusPage();
+  }
+});
 
 let resized: ReturnType<typeof setTimeout>;
 addEventListener('resize', () => {
