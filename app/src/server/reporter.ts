@@ -72,7 +72,7 @@ export class ReporterEndpoint {
     }
     this.#lastSweep = now;
     for (const {socket, record, lastSeenAt} of this.#connections) {
-      // An app may be back on another connection before its earlier one is known to be lost.
+      // The earlier connection of an app that is back on another one may be lost, or that of a hidden tab.
       const isReplaced = record?.socket !== socket;
       const heardAt = Math.max(this.#awakeSince, isReplaced ? lastSeenAt : record.runtime.lastSeenAt);
       if (now - heardAt > heartbeatTimeoutMs + (isReplaced ? HIDDEN_PAGE_DELAY_MS : 0)) {
