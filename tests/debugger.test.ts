@@ -474,6 +474,24 @@ test('a worker pauses as a thread of its own, and waits its turn while the page 
   expect(problems).toEqual([]);
 });
 
+test('frames of other sites are named in Threads, also at the root of their host', async () => {
+  const site = await workbench.openSite({
+    'index.html': `<script>
+      if (location.origin === '{{origin}}') {
+        for (const path of ['', 'index.html']) {
+          document.documentElement.append(Object.assign(document.createElement('iframe'), {src: '{{otherOrigin}}/' + path}));
+        }
+      }
+    </script>`,
+  });
+  const {page, showView} = await workbench.open('rorezuvu_app', site, {panel: 'sources'});
+  await showView('sources.threads');
+  const names = () => page.locator('.thread-item-title').allTextContents();
+  await expect
+    .poll(async () => (await names()).sort())
+    .toEqual(['Main', 'index.html', `${new URL(site.otherOrigin).host}/`]);
+});
+
 test.each(['reloaded', 'closed'])('a page keeps its breakpoints if the inspector is %s before a pause', async end => {
   const {page, target} = await debug('page', {'main.js': 'globalThis.runs = 1;\ndebugger;'}, 'main.js');
   await page.keyboard.press('F8');

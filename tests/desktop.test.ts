@@ -57,6 +57,10 @@ class Page {
     await this.#host.browser.send('Emulation.setEmulatedMedia', media, this.#sessionId);
   }
 
+  crash(): void {
+    this.#host.browser.send('Page.crash', {}, this.#sessionId).catch(() => {});
+  }
+
   sees(text: string): Promise<void> {
     const isThere = `all(':not(style)').some(({textContent}) => textContent.includes(${JSON.stringify(text)}))`;
     return vi.waitFor(async () => expect(await this.evaluate(isThere), text).toBe(true));
@@ -488,12 +492,31 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     window!.close();
   });
 
+  test('after a crash of the page, the shortcuts still work, and then the page has the keys again', async () => {
+    const filter = `all('.text-prompt')[0]`;
+    const {window, frame} = await showShop();
+    await frame.click(filter);
+    frame.crash();
+    await vi.waitFor(async () => expect(await window.evaluate('document.activeElement.tagName')).toBe('BODY'));
+    // A box gives the keys back to the page.
+    const box = {title: 'A box', message: 'after the crash', askedAt: Date.now()};
+    const answer = host.messageBox(shell.window, {type: 'info', ...box});
+    await window.sees('after the crash');
+    await display.act('key', 'Return');
+    await answer;
+    await display.act('key', 'ctrl+r');
+    const reloaded = await Page.find(host, display, 'rn_keldra.html');
+    await reloaded.sees('of-shop');
+    await display.act('type', 'tea');
+    await vi.waitFor(async () => expect(await reloaded.evaluate(`${filter}.textContent`)).toBe('tea'));
+  });
+
   test('a window whose own page crashes comes back with its menus and its app, also if the program is started again meanwhile', async () => {
     const closed = vi.fn();
     host.on('all-closed', closed);
     await connect('survivor');
     const crashed = shell.window as BrowserWindow;
-    host.browser.send('Page.crash', {}, crashed.sessionId).catch(() => {});
+    pageOf(crashed).crash();
     // As each further start of the program does.
     const starts = setInterval(() => shell.focusMainWindow(), 1);
     onTestFinished(() => clearInterval(starts));

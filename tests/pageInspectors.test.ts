@@ -203,3 +203,23 @@ test('the request of a frame in another process still leads to the script that a
   await page.getByRole('treeitem', {name: 'price.js'}).waitFor();
   expect(problems).toEqual([]);
 });
+
+test('a response that was looked at leaves the memory with the log', async () => {
+  const site = await workbench.openSite({'index.html': '<title>Shop</title>', 'stock.json': '{}', 'prices.json': '{}'});
+  const {page} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  await site.evaluate("Promise.all(['stock.json', 'prices.json'].map(name => fetch(name))).then(() => {})");
+  await page.locator('td.name-column', {hasText: 'stock.json'}).click();
+  await page.getByRole('tab', {name: 'Response'}).click();
+  const view = page.locator('.searchable-view:visible');
+  const first = await view.evaluateHandle(element => new WeakRef(element));
+  await page.locator('td.name-column', {hasText: 'prices.json'}).click();
+  await view.waitFor();
+  await page.getByRole('button', {name: 'Clear network log'}).click();
+  const session = await page.context().newCDPSession(page);
+  await expect
+    .poll(async () => {
+      await session.send('HeapProfiler.collectGarbage');
+      return first.evaluate(weak => weak.deref() === undefined);
+    })
+    .toBe(true);
+});

@@ -223,6 +223,15 @@ test('a program that is started while the last one still ends takes its place', 
   asleep.socket.terminate();
 });
 
+test('a second start tells the address of a program without a window', async () => {
+  const program = await startProgram();
+  onTestFinished(() => void program.stop());
+  const env = {...process.env, XDG_CONFIG_HOME: program.home, WORKBENCH_BROWSER: 'none'};
+  const second = spawnSync(process.execPath, ['app/dist/main.js'], {env, encoding: 'utf8'});
+  const address = `http://${program.address}/rorezuvu/?ws=/cdp/welcome&panel=rn-welcome`;
+  expect([second.status, second.stdout]).toEqual([0, `Already running\nOpen ${address}\n`]);
+});
+
 test.skipIf(process.platform !== 'linux')(
   'a second start takes over when the program ends just after it has heard of it',
   async () => {

@@ -1155,6 +1155,29 @@ describe('reporters', () => {
     await vi.waitFor(() => expect(server.getState().runtimes.map(({connected}) => connected)).toEqual([false, true]));
   });
 
+  test('that come back lose their earlier connection if it is silent for longer than that of a hidden page', async () => {
+    vi.useFakeTimers({toFake: ['Date', 'setInterval', 'clearInterval']});
+    onTestFinished(() => void vi.useRealTimers());
+    const server = await startServer();
+    const earlier = await new Reporter(server).open();
+    earlier.hello();
+    await earlier.next(1);
+    await connectApp(server);
+    const {runtime} = server.runtimes.get('app')!;
+    /** Meanwhile, only the new connection sends heartbeats. */
+    const pass40Seconds = async () => {
+      const before = Date.now();
+      vi.advanceTimersByTime(40_000);
+      await vi.waitFor(() => expect(runtime.lastSeenAt).toBeGreaterThan(before));
+    };
+    await pass40Seconds();
+    await pass40Seconds();
+    expect(earlier.socket.readyState).toBe(earlier.socket.OPEN);
+    await pass40Seconds();
+    expect(await earlier.closed).toEqual([1006, '']);
+    expect(runtime.connected).toBe(true);
+  });
+
   test('stay connected when the computer has slept', async () => {
     vi.useFakeTimers({toFake: ['Date', 'setInterval', 'clearInterval']});
     onTestFinished(() => void vi.useRealTimers());

@@ -33,14 +33,18 @@ async function run(): Promise<void> {
   const loaded = deferred<Shell>();
   let isEnding = false;
   const startedAgain = async () => {
-    void loaded.promise.then(shell => shell.focusMainWindow());
+    let running: Shell | undefined;
+    void loaded.promise.then(shell => {
+      running = shell;
+      shell.focusMainWindow();
+    });
     await sleep(CLOSING_MS, undefined, {ref: false});
-    return !isEnding;
+    return isEnding ? null : (running?.hintWithoutWindow ?? '');
   };
   // The lock comes first: a second program loads no server, opens no port and no window.
   const unlock = await host.lock(startedAgain);
-  if (!unlock) {
-    console.log('Already running');
+  if (typeof unlock === 'string') {
+    console.log(`Already running\n${unlock}`.trim());
     host.quit();
     return;
   }

@@ -110,7 +110,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     this.packaged = !existsSync(join(programDir, 'src'));
   }
 
-  lock(onSecondInstance: () => Promise<boolean>): Promise<(() => void) | null> {
+  lock(onSecondInstance: () => Promise<string | null>): Promise<(() => void) | string> {
     return lockFolder(this.userDataDir, onSecondInstance);
   }
 

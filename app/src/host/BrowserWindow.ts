@@ -269,6 +269,7 @@ export class BrowserWindow
         break;
       case 'Inspector.targetCrashed':
         this.#pageContext = this.#watcherContext = undefined;
+        this.#tellWindow({type: 'crashed'});
         this.emit('load-failed', {code: 'CRASHED', description: 'The page has crashed', url: this.#url});
         break;
       case 'Page.lifecycleEvent':

@@ -12,11 +12,11 @@ export interface ShellHost {
   readonly updates: UpdateClient;
 
   /**
-   * Resolves to null if the user runs this program already. Otherwise it is told of every later start, and answers whether
-   * it stays, until it calls the function that this resolves to. If it is ending, the later start waits and then takes its
-   * place.
+   * If the user runs this program already, resolves to a text from it. Otherwise this one is told of every later start, and
+   * answers with such a text, until it calls the function that this resolves to. If it is ending, it answers null, and the
+   * later start waits and then takes its place.
    */
-  lock(onSecondInstance: () => Promise<boolean>): Promise<(() => void) | null>;
+  lock(onSecondInstance: () => Promise<string | null>): Promise<(() => void) | string>;
   /** Sets the folder for the storage and caches of pages, instead of one in the user's data. Call it before `ready`. */
   setSessionDir(dir: string): void;
   ready(): Promise<void>;

@@ -3,29 +3,29 @@ import {mkdirSync, rmSync} from 'node:fs';
 import {connect, createServer, type Server} from 'node:net';
 import {isAbsolute, join} from 'node:path';
 
-/** What the owner of a lock tells another process if it stays. */
+/** How the owner of a lock begins its answer to another process if it stays. */
 const STAYS = 'stays';
 
 /**
- * Tries to lock the folder. Resolves to a function that unlocks it again, or to null if that didn't work. The owner of
- * the lock is told of every later try, and answers whether it stays. If it doesn't, the other process waits for its end
- * and then gets the lock. The lock ends with the process, also after a crash.
+ * Tries to lock the folder. Resolves to a function that unlocks it again, or to what the owner of the lock has to say. The
+ * owner is told of every later try, and answers with a text if it stays. If it doesn't, the other process waits for its
+ * end and then gets the lock. The lock ends with the process, also after a crash.
  */
 export async function lockFolder(
   folder: string,
-  onSecondInstance: () => Promise<boolean>,
-): Promise<(() => void) | null> {
+  onSecondInstance: () => Promise<string | null>,
+): Promise<(() => void) | string> {
   const address = lockAddress(folder);
   for (;;) {
     const lock = await listen(address, onSecondInstance);
     if (lock) {
       return () => void lock.close();
     }
-    const owner = await knock(address);
-    if (owner === 'stays') {
-      return null;
+    const answer = await knock(address);
+    if (answer?.startsWith(STAYS)) {
+      return answer.slice(STAYS.length);
     }
-    if (owner === 'gone' && isAbsolute(address) && process.platform !== 'win32') {
+    if (answer === null && isAbsolute(address) && process.platform !== 'win32') {
       // A killed process leaves its socket file behind.
       rmSync(address, {force: true});
     }
@@ -45,12 +45,13 @@ function lockAddress(folder: string): string {
   }
 }
 
-function listen(address: string, onSecondInstance: () => Promise<boolean>): Promise<Server | null> {
+function listen(address: string, onSecondInstance: () => Promise<string | null>): Promise<Server | null> {
   return new Promise((resolve, reject) => {
     const server = createServer(async socket => {
       socket.on('error', () => {}).unref();
-      if (await onSecondInstance()) {
-        socket.end(STAYS);
+      const text = await onSecondInstance();
+      if (text !== null) {
+        socket.end(STAYS + text);
       } // Otherwise it stays open until this process has ended.
     });
     server.unref();
@@ -65,8 +66,11 @@ function listen(address: string, onSecondInstance: () => Promise<boolean>): Prom
   });
 }
 
-/** Asks the owner of the lock whether it stays. If it doesn't, this resolves when it has ended. */
-function knock(address: string): Promise<'stays' | 'ended' | 'gone'> {
+/**
+ * Resolves to the answer of the lock's owner. If it doesn't stay, this resolves to an empty text when it has ended; if
+ * there is none, to null.
+ */
+function knock(address: string): Promise<string | null> {
   return new Promise(resolve => {
     let answer = '';
     const socket = connect(address).setEncoding('utf8');
@@ -74,7 +78,7 @@ function knock(address: string): Promise<'stays' | 'ended' | 'gone'> {
       answer += text;
     });
     socket.on('end', () => socket.destroy());
-    socket.on('error', (error: NodeJS.ErrnoException) => resolve(error.syscall === 'connect' ? 'gone' : 'ended'));
-    socket.on('close', () => resolve(answer === STAYS ? 'stays' : 'ended'));
+    socket.on('error', (error: NodeJS.ErrnoException) => resolve(error.syscall === 'connect' ? null : ''));
+    socket.on('close', () => resolve(answer));
   });
 }

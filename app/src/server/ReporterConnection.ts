@@ -43,6 +43,7 @@ export class ReporterConnection {
   readonly socket: WebSocket;
   /** The app that this connection speaks for, once its hello was accepted. */
   runtimeId?: string;
+  lastSeenAt = Date.now();
   readonly #server: RorEzuvuServer;
   readonly #address: string;
   readonly #pairedLimits: MessageLimits;
@@ -74,9 +75,10 @@ export class ReporterConnection {
     socket.on('message', (data, isBinary) => this.#receive(data as Buffer, isBinary));
     // A long message may take minutes on a slow network, and the app's heartbeats wait behind it.
     connection.on('data', () => {
+      this.lastSeenAt = Date.now();
       const {record} = this;
       if (record) {
-        record.runtime.lastSeenAt = Date.now();
+        record.runtime.lastSeenAt = this.lastSeenAt;
       }
     });
   }

@@ -5,6 +5,9 @@ import {checkMessageLimits, type MessageLimits} from './messageLimits.ts';
 import {ReporterConnection} from './ReporterConnection.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 
+/** Browsers may delay the timers of hidden pages for so long, also those that send heartbeats. */
+const HIDDEN_PAGE_DELAY_MS = 60_000;
+
 /** The WebSocket endpoint for apps. */
 export class ReporterEndpoint {
   readonly #server: RorEzuvuServer;
@@ -68,12 +71,11 @@ export class ReporterEndpoint {
       this.#awakeSince = now;
     }
     this.#lastSweep = now;
-    const cutoff = now - heartbeatTimeoutMs;
-    if (this.#awakeSince > cutoff) {
-      return;
-    }
-    for (const {runtime, socket} of this.#server.runtimes.values()) {
-      if (runtime.connected && runtime.lastSeenAt < cutoff) {
+    for (const {socket, record, lastSeenAt} of this.#connections) {
+      // The earlier connection of an app that is back on another one may be lost, or that of a hidden tab.
+      const isReplaced = record?.socket !== socket;
+      const heardAt = Math.max(this.#awakeSince, isReplaced ? lastSeenAt : record.runtime.lastSeenAt);
+      if (now - heardAt > heartbeatTimeoutMs + (isReplaced ? HIDDEN_PAGE_DELAY_MS : 0)) {
         socket.terminate();
       }
     }

@@ -265,11 +265,19 @@ export class Shell {
     }
   }
 
-  /** For machines where no window can open: any browser can show these addresses. */
+  /** Tells the address to open in any browser if no window could be opened; otherwise empty. */
+  get hintWithoutWindow(): string {
+    return this.#hasOpeningFailed ? this.#hint : '';
+  }
+
+  get #hint(): string {
+    return `Open http://${this.server.localAddress}/rorezuvu/?ws=/cdp/welcome&panel=${WELCOME_PANEL}`;
+  }
+
+  /** For machines where no window can open. */
   #printAddresses(): void {
-    const {server} = this;
-    console.log(`Open http://${server.localAddress}/rorezuvu/?ws=/cdp/welcome&panel=${WELCOME_PANEL}`);
-    console.log(`Apps report to ${server.getState().reporterUrl}`);
+    console.log(this.#hint);
+    console.log(`Apps report to ${this.server.getState().reporterUrl}`);
   }
 
   /** The menu marks the app that is shown. */

@@ -1,3 +1,4 @@
+import '#core/platform/olderBrowsers.ts';
 import * as DOMUtilities from '#core/platform/DOMUtilities.ts';
 import {isEnterOrSpaceKey} from '#core/platform/KeyboardUtilities.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';

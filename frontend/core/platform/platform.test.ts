@@ -1,4 +1,4 @@
-import {describe, expect, it} from 'vitest';
+import {describe, expect, it, onTestFinished} from 'vitest';
 import {toISO8601Compact} from './DateUtilities.ts';
 import {getWithDefault, Multimap} from './MapUtilities.ts';
 import {isTextType, parseContentType} from './MimeType.ts';
@@ -101,4 +101,12 @@ it('rounds and computes remainders', () => {
   expect([floor(1.999, 1), floor(3000, 0.2), floor(0.1, 0.2)]).toEqual([1.9, 3000, 0]);
   expect([aspectRatio(1920, 1080), aspectRatio(1280, 800), aspectRatio(0, 0)]).toEqual(['16∶9', '16∶10', '0∶0']);
   expect(toISO8601Compact(new Date(2026, 0, 31, 9, 5, 3))).toBe('20260131T090503');
+});
+
+it('adds what older browsers lack', async () => {
+  const {parse} = URL;
+  onTestFinished(() => void Object.assign(URL, {parse}));
+  Reflect.deleteProperty(URL, 'parse');
+  await import('./olderBrowsers.ts');
+  expect([URL.parse('b', 'http://a/')?.href, URL.parse('b')]).toEqual(['http://a/b', null]);
 });

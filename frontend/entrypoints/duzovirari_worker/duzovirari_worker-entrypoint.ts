@@ -1,3 +1,4 @@
+import '#core/platform/olderBrowsers.ts';
 import type {WorkerRequest} from '#services/page_audits/workerMessages.ts';
 import {AuditWorker} from './AuditWorker.ts';
 

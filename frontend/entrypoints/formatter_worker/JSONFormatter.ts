@@ -1,7 +1,7 @@
 import {createTokenizer} from './createTokenizer.ts';
 import type {FormattedContentBuilder} from './FormattedContentBuilder.ts';
 
-/** Pretty-prints JSON, with one member or element per line. */
+/** Pretty-prints JSON, with one member or element per line. Each text of an NDJSON file begins a line. */
 export class JSONFormatter {
   readonly #builder: FormattedContentBuilder;
 
@@ -11,11 +11,18 @@ export class JSONFormatter {
 
   format(text: string, from: number, to: number): void {
     const builder = this.#builder;
+    let depth = 0;
+    let isNextText = false;
     createTokenizer('application/json')(text.slice(from, to), (token, _style, start) => {
       const offset = from + start;
+      if (isNextText) {
+        builder.addNewLine();
+        isNextText = false;
+      }
       switch (token[0]) {
         case '{':
         case '[':
+          depth++;
           builder.addToken(token, offset);
           if (text[offset + 1] !== '}' && text[offset + 1] !== ']') {
             builder.addNewLine();
@@ -24,6 +31,7 @@ export class JSONFormatter {
           break;
         case '}':
         case ']':
+          depth = Math.max(0, depth - 1);
           if (text[offset - 1] !== '{' && text[offset - 1] !== '[') {
             builder.decreaseNestingLevel();
             builder.addNewLine();
@@ -39,8 +47,11 @@ export class JSONFormatter {
           builder.addNewLine();
           break;
         case ' ':
+        case '\t':
+        case '\r':
         case '\n':
         case undefined:
+          isNextText = depth === 0 && token.includes('\n');
           break;
         default:
           builder.addToken(token, offset);

@@ -1,6 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {CPUThrottlingManager} from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
+import {networkConditionsEqual} from '#core/sdk/network/NetworkConditions.ts';
 import {type CustomConditions, type MobilePreset, ThrottlingPresets} from './ThrottlingPresets.ts';
 
 const UIStrings = {
@@ -61,7 +62,7 @@ export class MobileThrottlingSelector {
       conditions =>
         conditions &&
         isPreset(conditions) &&
-        conditions.network === network &&
+        networkConditionsEqual(conditions.network, network) &&
         conditions.cpuThrottlingOption === option,
     );
     this.#select(index === -1 ? this.#options.findIndex(conditions => conditions && !isPreset(conditions)) : index);

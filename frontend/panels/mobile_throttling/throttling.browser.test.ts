@@ -10,6 +10,7 @@ import {
 import {EmulationModel} from '#core/sdk/emulation/EmulationModel.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {
+  ConditionsSerializer,
   NoThrottlingConditions,
   OfflineConditions,
   Slow3GConditions,
@@ -154,6 +155,11 @@ it('names the mobile preset in force', () => {
   expect(text()).toBe('Custom');
   CPUThrottlingManager.instance().setCPUThrottlingOption(LowTierThrottlingOption);
   expect(text()).toBe('Low-tier mobile');
+  // As it is restored after a reload.
+  CPUThrottlingManager.instance().setCPUThrottlingOption(NoThrottlingOption);
+  const serializer = new ConditionsSerializer();
+  network.setNetworkConditions(serializer.parse(serializer.stringify(OfflineConditions)));
+  expect(text()).toBe('Offline');
 });
 
 it('lets a page see another number of processors', async () => {

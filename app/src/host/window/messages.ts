@@ -41,6 +41,7 @@ export type ToWindow =
   | {type: 'key'; key: Key}
   /** The page in the frame has lost the focus, maybe to another window. */
   | {type: 'blur'}
+  | {type: 'crashed'}
   | {type: 'zoom'; change: 'in' | 'out' | 'reset'}
   | {type: 'box'; box: DrawnBox};
 

@@ -65,6 +65,11 @@ globals.receive = message => {
     case 'blur':
       menuBar.closeWithoutFocus();
       break;
+    case 'crashed':
+      // The dead page gets no keys until it is loaded again, so that the shortcuts work.
+      page.inert = true;
+      page.blur();
+      break;
     case 'zoom':
       zoom(message.change);
       break;
@@ -134,6 +139,12 @@ addEventListener('blur', () => {
   });
 });
 page.focus();
+page.addEventListener('load', () => {
+  if (page.inert) {
+    page.inert = false;
+    focusPage();
+  }
+});
 
 let resized: ReturnType<typeof setTimeout>;
 addEventListener('resize', () => {

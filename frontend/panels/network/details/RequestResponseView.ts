@@ -2,6 +2,7 @@ import {ResourceType} from '#core/common/resources/ResourceType.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {isError, type StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 import {isMinified} from '#models/text_utils/TextUtils.ts';
 import {ResourceSourceFrame, SearchableContainer} from '#ui/legacy/components/source_frame/ResourceSourceFrame.ts';
@@ -26,8 +27,24 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** Most bodies load faster than a loading message could be read. */
 const SHORT_WAIT_MS = 300;
 
-/** Keeps the view of each body, with its formatting and search, while other requests are selected. */
-const contentViews = new WeakMap<NetworkRequest, Widget>();
+/** Undefined until the first body is shown. */
+let contentViews: WeakMap<NetworkRequest, Widget> | undefined;
+
+/**
+ * Keeps the view of each body, with its formatting and search, while other requests are selected. The requests themselves
+ * stay in memory when the log is emptied, so the views are dropped with the log.
+ */
+function keptViews(): WeakMap<NetworkRequest, Widget> {
+  if (!contentViews) {
+    NetworkLog.instance().addEventListener('Reset', ({data}) => {
+      if (data.clearIfPreserved) {
+        contentViews = new WeakMap();
+      }
+    });
+    contentViews = new WeakMap();
+  }
+  return contentViews;
+}
 
 /** Shows a response's body as received: text or bytes. Loads it when first shown. */
 export class RequestResponseView extends VBox {
@@ -70,7 +87,7 @@ export class RequestResponseView extends VBox {
   }
 
   protected async createPreview(): Promise<Widget> {
-    let contentView = contentViews.get(this.request);
+    let contentView = keptViews().get(this.request);
     if (!contentView) {
       const content = await this.request.requestStreamingContent();
       if (isError(content)) {
@@ -82,9 +99,9 @@ export class RequestResponseView extends VBox {
       }
       void content.once('Completed').then(() => this.#cutContentNote?.remove());
       // Another view of the same request may have created it meanwhile.
-      contentView = contentViews.get(this.request) ?? createContentView(this.request, content);
+      contentView = keptViews().get(this.request) ?? createContentView(this.request, content);
       if (!this.request.isContentCut) {
-        contentViews.set(this.request, contentView);
+        keptViews().set(this.request, contentView);
       }
     }
     return contentView;

@@ -6,7 +6,6 @@ import {formatAsJSLiteral} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {AccessibilityModel, ChildTargetManager, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
-import {NoThrottlingConditions} from '#core/sdk/network/NetworkConditions.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -157,7 +156,7 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     if (!mainFrame) {
       throw new Error('Could not find mainFrame.');
     }
-    if (this.#networkManager.networkConditions() !== NoThrottlingConditions) {
+    if (this.#networkManager.isThrottling()) {
       this.#appendNetworkStep();
     }
     const {cssLayoutViewport} = await this.#pageTarget.pageAgent().invoke_getLayoutMetrics();

@@ -1,3 +1,4 @@
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {Target} from '#core/sdk/target/Target.ts';
@@ -75,8 +76,7 @@ function createRow(model: DebuggerModel): HTMLElement {
   row.tabIndex = -1;
   ARIAUtils.markAsOption(row);
   ARIAUtils.setSelected(row, isCurrent(model));
-  row.createChild('div', 'pane-row-title thread-item-title').textContent =
-    model.runtimeModel().defaultExecutionContext()?.label() || model.target().name();
+  row.createChild('div', 'pane-row-title thread-item-title').textContent = titleOf(model);
   row.createChild('div', 'pane-row-note flex-none thread-item-paused-state').textContent = model.isPaused()
     ? i18nString(UIStrings.paused)
     : '';
@@ -86,4 +86,11 @@ function createRow(model: DebuggerModel): HTMLElement {
     Context.instance().setFlavor(Target, model.target());
   });
   return row;
+}
+
+function titleOf(model: DebuggerModel): string {
+  const target = model.target();
+  const label = model.runtimeModel().defaultExecutionContext()?.label();
+  // A frame whose address has no file name is only known by its host.
+  return label || target.name() || (ParsedURL.fromString(target.inspectedURL())?.displayName ?? '');
 }
