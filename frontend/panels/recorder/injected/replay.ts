@@ -4,7 +4,7 @@ import {type Aim, aimAt, ClickGuard, isVeiled, measurable, nextMoveReaches} from
 import {type Difference, selectDifference} from './selectDifference.ts';
 import {type AccessibilityFunctions, queryByARIA} from './selectors/ARIASelector.ts';
 import {queryByText} from './selectors/TextSelector.ts';
-import {deepQuerySelectorAll} from './selectors/tree.ts';
+import {deepQuerySelectorAll, hasSize} from './selectors/tree.ts';
 
 let accessibility: AccessibilityFunctions | null = null;
 
@@ -54,7 +54,33 @@ function* query(selector: Selector, scope: Node = document): Generator<Element> 
   }
 }
 
+/** What a step acts on. Of a text, its own element comes before others that contain it, too. */
+function queryOne(selector: Selector): Element | undefined {
+  const text = /^text\/(.*)$/s.exec([selector].flat().at(-1) ?? '')?.[1];
+  if (text === undefined) {
+    return query(selector).next().value ?? undefined;
+  }
+  const shown = [...query(selector)].filter(hasSize);
+  return shown.find(({textContent}) => textContent.trim() === text) ?? shown[0];
+}
+
 const kindOf = (selector: Selector) => /^(aria|text|xpath)\//.exec([selector].flat().at(-1) ?? '')?.[1] ?? 'css';
+
+/** Its text is what the user writes. */
+const isField = (element: Element) =>
+  element.matches('input, select, textarea') || (element as HTMLElement).isContentEditable;
+
+/** Whether the selector counts elements, so that it finds a neighbour once the page has more of them. */
+const isByPosition = (selector: Selector) =>
+  ['css', 'xpath'].includes(kindOf(selector)) && /:nth-|\[\d+\](\/|$)/.test([selector].flat().join(' '));
+
+/** Whether the page shows the name that was recorded, but not on this element. */
+const isNamedElsewhere = (element: Element, selectors: Selector[]) =>
+  selectors.some(selector => {
+    const isName = kindOf(selector) === 'aria' || (kindOf(selector) === 'text' && !isField(element));
+    const named = isName ? [...query(selector)].filter(hasSize) : [];
+    return named.length > 0 && !named.some(other => element.contains(other));
+  });
 
 /**
  * While the page still shows something else, another element may have the same place or the same name. So both have to
@@ -63,9 +89,9 @@ const kindOf = (selector: Selector) => /^(aria|text|xpath)\//.exec([selector].fl
 function isAgreed(element: Element, selectors: Selector[], finds: (selector: Selector) => boolean): boolean {
   const ofKind = (kind: string) => selectors.filter(selector => kindOf(selector) === kind);
   const places = [ofKind('css'), ofKind('xpath')].filter(({length}) => length);
-  // The text of a field is what the user writes.
-  const isField = element.matches('input, select, textarea') || (element as HTMLElement).isContentEditable;
-  const names = [accessibility ? ofKind('aria') : [], isField ? [] : ofKind('text')].find(({length}) => length);
+  const names = [accessibility ? ofKind('aria') : [], isField(element) ? [] : ofKind('text')].find(
+    ({length}) => length,
+  );
   return names
     ? names.some(finds) && (!places.length || places.flat().some(finds))
     : places.every(selectors => selectors.some(finds));
@@ -78,8 +104,7 @@ function isReady(element: Element, readiness: Readiness): boolean {
   if (readiness === 'enabled' && element.matches(':disabled')) {
     return false;
   }
-  const {width, height} = element.getBoundingClientRect();
-  return width > 0 && height > 0 && getComputedStyle(element).visibility !== 'hidden';
+  return hasSize(element) && getComputedStyle(element).visibility !== 'hidden';
 }
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
@@ -180,7 +205,10 @@ let guard: ClickGuard | undefined;
 let mouseMove: Promise<boolean> | undefined;
 
 const client = {
-  /** The selectors compete: the first element that is ready wins, if `isPatient` only one that they agree on. */
+  /**
+   * The selectors compete: the first element that is ready wins, if `isPatient` only one that they agree on. Otherwise,
+   * a place in a list counts only if what was there isn't elsewhere now.
+   */
   findElement: (
     selectors: Selector[],
     readiness: Readiness,
@@ -194,7 +222,7 @@ const client = {
         if (!found.has(selector)) {
           found.set(selector, undefined);
           try {
-            found.set(selector, query(selector).next().value ?? undefined);
+            found.set(selector, queryOne(selector));
           } catch (error) {
             errors.push(error);
           }
@@ -206,7 +234,9 @@ const client = {
         if (
           element &&
           isReady(element, readiness) &&
-          (!isPatient || isAgreed(element, selectors, other => find(other) === element))
+          (isPatient
+            ? isAgreed(element, selectors, other => find(other) === element)
+            : !isByPosition(selector) || !isNamedElsewhere(element, selectors))
         ) {
           return element;
         }
