@@ -577,6 +577,51 @@ test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise
     },
   ],
   [
+    'a double click on what a timer tells from a single one',
+    {
+      site: {
+        'index.html': `${note}<button>Open</button><script>
+        let timer;
+        document.querySelector('button').onclick = () => {
+          clearTimeout(timer);
+          timer = setTimeout(() => note('selected'), 200);
+        };
+        document.querySelector('button').ondblclick = () => {
+          clearTimeout(timer);
+          note('opened');
+        };</script>`,
+      },
+      act: page => click(page, button, 2),
+      result: '-opened',
+    },
+  ],
+  [
+    // The second list is for screen readers only.
+    'clicks on items of a list that has got new ones, also among similar texts',
+    {
+      site: {
+        'index.html': `${note}<h1></h1><ul id="list"></ul><ul style="width: 0; height: 0; overflow: hidden"></ul>
+        <input><input><script>
+        const isLater = 'visited' in localStorage;
+        localStorage.visited = 1;
+        const items = isLater ? ['Oat milk', 'Coffee', 'Tea', 'milk'] : ['Tea', 'milk'];
+        for (const list of document.querySelectorAll('ul')) {
+          list.innerHTML = items.map(item => '<li>' + item + '</li>').join('');
+        }
+        document.querySelector('h1').textContent = isLater ? 'More than milk' : 'Shop';
+        document.querySelector('input').value = isLater ? 'Cup' : 'Coffee';
+        onclick = ({target}) => note(target.value || target.textContent);</script>`,
+      },
+      async act(page) {
+        for (const element of ['li:last-child', 'li:last-child', 'input', 'input']) {
+          await click(page, `document.querySelector("${element}")`);
+        }
+        await page.evaluate('document.title = document.title.replaceAll("Coffee", "Cup")');
+      },
+      result: '-milkmilkCupCup',
+    },
+  ],
+  [
     'several options of one list',
     {
       site: {
