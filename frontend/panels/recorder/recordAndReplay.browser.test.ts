@@ -622,6 +622,29 @@ test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise
     },
   ],
   [
+    // The old name still appears in other texts, and in a closed menu.
+    'clicks on the only item of a list that has got more, and on an item with a new name',
+    {
+      site: {
+        'index.html': `${note}<p></p><ul></ul><div><span>Shop</span><span></span><span style="visibility: hidden"></span></div><script>
+        const isLater = 'visited' in localStorage;
+        localStorage.visited = 1;
+        const items = isLater ? ['Tea', 'Milk'] : ['Milk'];
+        document.querySelector('ul').innerHTML = items.map(item => '<li>' + item + '</li>').join('');
+        document.querySelector('p').textContent = isLater ? 'Home delivery' : 'Free delivery';
+        const [, home, hidden] = document.querySelectorAll('span');
+        home.textContent = isLater ? 'Start' : 'Home';
+        hidden.textContent = isLater ? 'Home' : '';
+        onclick = ({target}) => note(target === home ? 'home' : target.textContent);</script>`,
+      },
+      async act(page) {
+        await click(page, 'document.querySelector("li")');
+        await click(page, 'document.querySelectorAll("span")[1]');
+      },
+      result: '-Milkhome',
+    },
+  ],
+  [
     'several options of one list',
     {
       site: {

@@ -3,8 +3,8 @@ import type {JSONValue, Selector, WaitForElementStep} from '../models/Schema.ts'
 import {type Aim, aimAt, ClickGuard, isVeiled, measurable, nextMoveReaches} from './aim.ts';
 import {type Difference, selectDifference} from './selectDifference.ts';
 import {type AccessibilityFunctions, queryByARIA} from './selectors/ARIASelector.ts';
-import {queryByText} from './selectors/TextSelector.ts';
-import {deepQuerySelectorAll, hasSize} from './selectors/tree.ts';
+import {isTextOf, queryByText} from './selectors/TextSelector.ts';
+import {deepQuerySelectorAll, isShown} from './selectors/tree.ts';
 
 let accessibility: AccessibilityFunctions | null = null;
 
@@ -54,33 +54,47 @@ function* query(selector: Selector, scope: Node = document): Generator<Element> 
   }
 }
 
-/** What a step acts on. Of a text, its own element comes before others that contain it, too. */
-function queryOne(selector: Selector): Element | undefined {
-  const text = /^text\/(.*)$/s.exec([selector].flat().at(-1) ?? '')?.[1];
-  if (text === undefined) {
-    return query(selector).next().value ?? undefined;
-  }
-  const shown = [...query(selector)].filter(hasSize);
-  return shown.find(({textContent}) => textContent.trim() === text) ?? shown[0];
-}
-
 const kindOf = (selector: Selector) => /^(aria|text|xpath)\//.exec([selector].flat().at(-1) ?? '')?.[1] ?? 'css';
 
 /** Its text is what the user writes. */
 const isField = (element: Element) =>
   element.matches('input, select, textarea') || (element as HTMLElement).isContentEditable;
 
-/** Whether the selector counts elements, so that it finds a neighbour once the page has more of them. */
-const isByPosition = (selector: Selector) =>
-  ['css', 'xpath'].includes(kindOf(selector)) && /:nth-|\[\d+\](\/|$)/.test([selector].flat().join(' '));
+/** False if it tells only the place or the role, as for the first item of a list. */
+const hasName = (selector: Selector) => /^(text\/|aria\/(?!\[role=))/.test([selector].flat().at(-1) ?? '');
 
-/** Whether the page shows the name that was recorded, but not on this element. */
-const isNamedElsewhere = (element: Element, selectors: Selector[]) =>
-  selectors.some(selector => {
-    const isName = kindOf(selector) === 'aria' || (kindOf(selector) === 'text' && !isField(element));
-    const named = isName ? [...query(selector)].filter(hasSize) : [];
-    return named.length > 0 && !named.some(other => element.contains(other));
-  });
+const textIn = (selector: Selector) => /^text\/(.*)$/s.exec([selector].flat().at(-1) ?? '')?.[1];
+
+function findOne(selector: Selector): Element | undefined {
+  const text = textIn(selector);
+  if (text === undefined) {
+    return query(selector).next().value ?? undefined;
+  }
+  const shown = [...query(selector)].filter(isShown);
+  return shown.find(element => isTextOf(element, text)) ?? shown[0];
+}
+
+/** Finds also what stands beside the element, such as the other items of its list. Nothing if the selector is invalid. */
+function queryBeside(selector: Selector): Element[] {
+  try {
+    return [...query([selector].flat().map(part => part.replace(/:nth-of-type\(\d+\)|\[\d+\]/g, '')))];
+  } catch {
+    return [];
+  }
+}
+
+/** The element, or if it has another text than was recorded, the one beside it that has it now. */
+function orMoved(element: Element | undefined, selectors: Selector[]): Element | undefined {
+  const text = selectors.map(textIn).find(Boolean);
+  if (!text || (element && (isField(element) || isTextOf(element, text)))) {
+    return element;
+  }
+  const places = selectors.filter(selector => ['css', 'xpath'].includes(kindOf(selector)));
+  const [items = [], ...others] = places.map(queryBeside).filter(({length}) => length);
+  const hasMoved = (item: Element) =>
+    isTextOf(item, text) && isShown(item) && others.every(elements => elements.includes(item));
+  return items.find(hasMoved) ?? element;
+}
 
 /**
  * While the page still shows something else, another element may have the same place or the same name. So both have to
@@ -104,7 +118,7 @@ function isReady(element: Element, readiness: Readiness): boolean {
   if (readiness === 'enabled' && element.matches(':disabled')) {
     return false;
   }
-  return hasSize(element) && getComputedStyle(element).visibility !== 'hidden';
+  return isShown(element);
 }
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
@@ -207,7 +221,7 @@ let mouseMove: Promise<boolean> | undefined;
 const client = {
   /**
    * The selectors compete: the first element that is ready wins, if `isPatient` only one that they agree on. Otherwise,
-   * a place in a list counts only if what was there isn't elsewhere now.
+   * an item of a list is also found where it has moved to.
    */
   findElement: (
     selectors: Selector[],
@@ -222,7 +236,9 @@ const client = {
         if (!found.has(selector)) {
           found.set(selector, undefined);
           try {
-            found.set(selector, queryOne(selector));
+            const isExact = hasName(selector) || (isPatient && kindOf(selector) !== 'aria');
+            const element = findOne(selector);
+            found.set(selector, isExact ? element : orMoved(element, selectors));
           } catch (error) {
             errors.push(error);
           }
@@ -234,9 +250,7 @@ const client = {
         if (
           element &&
           isReady(element, readiness) &&
-          (isPatient
-            ? isAgreed(element, selectors, other => find(other) === element)
-            : !isByPosition(selector) || !isNamedElsewhere(element, selectors))
+          (!isPatient || isAgreed(element, selectors, other => find(other) === element))
         ) {
           return element;
         }

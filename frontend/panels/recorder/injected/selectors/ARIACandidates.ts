@@ -126,6 +126,6 @@ export function traitsTest({name, role}: Partial<AccessibleTraits>, like?: Eleme
         (!element.childElementCount && element.matches(NAMED_BY_CONTENT) && isDecorated(element)) ||
         namersOf(element).some(isDecorated) ||
         (likeText !== undefined && like?.localName === element.localName && commonText(element) === likeText)) &&
-      // As closed lists and calendars are, with many texts in them.
-      !element.closest('[aria-hidden="true"]'));
+      // The browser names nothing in closed lists and calendars, which hold many texts.
+      element.checkVisibility());
 }

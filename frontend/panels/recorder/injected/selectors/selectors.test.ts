@@ -157,7 +157,7 @@ test('the larger a page is, the less the browser is asked for accessible names, 
   const page = await openSite({'index.html': '<title>Shop</title>'});
   const run = await worldOf(page);
   await run(`${recordingClient}; undefined`);
-  const closedList = '<div role="tooltip" aria-hidden="true"><ul role="listbox"><li>Amount 17</li></ul></div>';
+  const closedList = '<div role="tooltip" style="display: none"><ul role="listbox"><li>Amount 17</li></ul></div>';
   const select = async (size: number) => {
     await page.evaluate(
       `(size => document.body.innerHTML = ${rows}.join('') + ${JSON.stringify(closedList)})(${size}).length`,
@@ -190,7 +190,7 @@ test('elements are found by the names that the browser gives them, also in a pag
     'index.html': `<!doctype html><title>Names</title>
       <style>.star::before { content: "★ " } .new::after { content: " (new)" } .loud { text-transform: uppercase }</style>
       <button class="star">Star</button><a href="#" class="new">Link</a><button class="loud">Loud</button>
-      <button>Seen<span hidden>Hidden</span></button><button><i aria-hidden="true">×</i><b>Close</b></button>
+      <button>Seen<span hidden>Hidden</span></button><div aria-hidden="true"><button>Behind</button></div><button><i aria-hidden="true">×</i><b>Close</b></button>
       <label for="field">First name</label><input id="field"><label for="note" class="new">Note</label><input id="note"><label>Wrapped <input></label>
       <input placeholder="Search"><input type="submit"><input type="submit" value="Go"><input type="file">
       <b id="one">One</b><b id="two">Two</b><div role="group" aria-labelledby="one two"></div>

@@ -9,9 +9,9 @@ export function parentThroughShadow(node: Node): Node | null {
 }
 
 /** False for what is hidden, and for what only tells screen readers once more what others show. */
-export function hasSize(element: Element): boolean {
+export function isShown(element: Element): boolean {
   const {width, height} = element.getBoundingClientRect();
-  return width > 0 && height > 0;
+  return width > 0 && height > 0 && getComputedStyle(element).visibility !== 'hidden';
 }
 
 /** Every element of the scope and of the shadow trees in it. The content of a host comes before the host. */
