@@ -577,6 +577,74 @@ test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise
     },
   ],
   [
+    'a double click on what a timer tells from a single one',
+    {
+      site: {
+        'index.html': `${note}<button>Open</button><script>
+        let timer;
+        document.querySelector('button').onclick = () => {
+          clearTimeout(timer);
+          timer = setTimeout(() => note('selected'), 200);
+        };
+        document.querySelector('button').ondblclick = () => {
+          clearTimeout(timer);
+          note('opened');
+        };</script>`,
+      },
+      act: page => click(page, button, 2),
+      result: '-opened',
+    },
+  ],
+  [
+    // The second list is for screen readers only.
+    'clicks on items of a list that has got new ones, also among similar texts',
+    {
+      site: {
+        'index.html': `${note}<h1></h1><ul id="list"></ul><ul style="width: 0; height: 0; overflow: hidden"></ul>
+        <input><input><script>
+        const isLater = 'visited' in localStorage;
+        localStorage.visited = 1;
+        const items = isLater ? ['Oat milk', 'Coffee', 'Tea', 'milk'] : ['Tea', 'milk'];
+        for (const list of document.querySelectorAll('ul')) {
+          list.innerHTML = items.map(item => '<li>' + item + '</li>').join('');
+        }
+        document.querySelector('h1').textContent = isLater ? 'More than milk' : 'Shop';
+        document.querySelector('input').value = isLater ? 'Cup' : 'Coffee';
+        onclick = ({target}) => note(target.value || target.textContent);</script>`,
+      },
+      async act(page) {
+        for (const element of ['li:last-child', 'li:last-child', 'input', 'input']) {
+          await click(page, `document.querySelector("${element}")`);
+        }
+        await page.evaluate('document.title = document.title.replaceAll("Coffee", "Cup")');
+      },
+      result: '-milkmilkCupCup',
+    },
+  ],
+  [
+    // The old name still appears in other texts, and in a closed menu.
+    'clicks on the only item of a list that has got more, and on an item with a new name',
+    {
+      site: {
+        'index.html': `${note}<p></p><ul></ul><div><span>Shop</span><span></span><span style="visibility: hidden"></span></div><script>
+        const isLater = 'visited' in localStorage;
+        localStorage.visited = 1;
+        const items = isLater ? ['Tea', 'Milk'] : ['Milk'];
+        document.querySelector('ul').innerHTML = items.map(item => '<li>' + item + '</li>').join('');
+        document.querySelector('p').textContent = isLater ? 'Home delivery' : 'Free delivery';
+        const [, home, hidden] = document.querySelectorAll('span');
+        home.textContent = isLater ? 'Start' : 'Home';
+        hidden.textContent = isLater ? 'Home' : '';
+        onclick = ({target}) => note(target === home ? 'home' : target.textContent);</script>`,
+      },
+      async act(page) {
+        await click(page, 'document.querySelector("li")');
+        await click(page, 'document.querySelectorAll("span")[1]');
+      },
+      result: '-Milkhome',
+    },
+  ],
+  [
     'several options of one list',
     {
       site: {

@@ -1,4 +1,5 @@
 import type {Selector, Step, UserFlow} from '../models/Schema.ts';
+import {PAUSE_BETWEEN_CLICKS} from '../models/SchemaUtils.ts';
 import type {FlowWriter, LineWriter} from './FlowWriter.ts';
 import {literal} from './literal.ts';
 
@@ -145,8 +146,7 @@ function actionOf(step: Step, page: string, frame: string, unit: string): string
     case 'click':
     case 'doubleClick': {
       const options = {
-        // Each of the two clicks may be meant for itself, and a page that is busy with the first one ignores the other.
-        ...(step.type === 'doubleClick' && {count: 2, delay: 200}),
+        ...(step.type === 'doubleClick' && {count: 2, delay: PAUSE_BETWEEN_CLICKS}),
         ...(step.button && {button: BUTTONS[step.button]}),
         ...(step.duration && {delay: step.duration}),
         offset: {x: step.offsetX, y: step.offsetY},

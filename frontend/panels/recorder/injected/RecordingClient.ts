@@ -4,7 +4,7 @@ import {editableText} from './editableText.ts';
 import {ClientLogger} from './Logger.ts';
 import type {ChangeMessage, SetupOptions, StepMessage, StopShortcut} from './messages.ts';
 import type {AccessibilityFunctions} from './selectors/ARIASelector.ts';
-import {noteClasses} from './selectors/lastingClasses.ts';
+import {noteTraits} from './selectors/lastingTraits.ts';
 import {SelectorComputer} from './selectors/SelectorComputer.ts';
 
 /** Bindings that the panel adds to this world. */
@@ -94,7 +94,7 @@ export class RecordingClient {
     beforeinput: (event: Event) => this.#updateInputTarget(event),
     input: (event: Event) => this.#onInput(event),
     keyup: (event: KeyboardEvent) => this.#onKeyUp(event),
-    pointerover: noteClasses,
+    pointerover: noteTraits,
     pointerdown: (event: PointerEvent) => {
       this.#sendArrowChange();
       this.#lastPointerDown = event.timeStamp;

@@ -2,7 +2,7 @@ import {clickTarget, offsetWithin} from './clicks.ts';
 import {ClientLogger} from './Logger.ts';
 import type {CaptureMessage} from './messages.ts';
 import type {AccessibilityFunctions} from './selectors/ARIASelector.ts';
-import {noteClasses} from './selectors/lastingClasses.ts';
+import {noteTraits} from './selectors/lastingTraits.ts';
 import {SelectorComputer} from './selectors/SelectorComputer.ts';
 
 /** A binding that the panel adds to this world. */
@@ -21,7 +21,7 @@ export class SelectorPicker {
 
   start(): void {
     this.#logger.log('Setting up selector listeners');
-    window.addEventListener('pointerover', noteClasses, true);
+    window.addEventListener('pointerover', noteTraits, true);
     window.addEventListener('click', this.#onClick, true);
     window.addEventListener('mousedown', this.#swallow, true);
     window.addEventListener('mouseup', this.#swallow, true);
@@ -29,7 +29,7 @@ export class SelectorPicker {
 
   stop(): void {
     this.#logger.log('Tearing down selector listeners');
-    window.removeEventListener('pointerover', noteClasses, true);
+    window.removeEventListener('pointerover', noteTraits, true);
     window.removeEventListener('click', this.#onClick, true);
     window.removeEventListener('mousedown', this.#swallow, true);
     window.removeEventListener('mouseup', this.#swallow, true);

@@ -3,8 +3,8 @@ import type {JSONValue, Selector, WaitForElementStep} from '../models/Schema.ts'
 import {type Aim, aimAt, ClickGuard, isVeiled, measurable, nextMoveReaches} from './aim.ts';
 import {type Difference, selectDifference} from './selectDifference.ts';
 import {type AccessibilityFunctions, queryByARIA} from './selectors/ARIASelector.ts';
-import {queryByText} from './selectors/TextSelector.ts';
-import {deepQuerySelectorAll} from './selectors/tree.ts';
+import {isTextOf, queryByText} from './selectors/TextSelector.ts';
+import {deepQuerySelectorAll, isShown} from './selectors/tree.ts';
 
 let accessibility: AccessibilityFunctions | null = null;
 
@@ -56,6 +56,46 @@ function* query(selector: Selector, scope: Node = document): Generator<Element> 
 
 const kindOf = (selector: Selector) => /^(aria|text|xpath)\//.exec([selector].flat().at(-1) ?? '')?.[1] ?? 'css';
 
+/** Its text is what the user writes. */
+const isField = (element: Element) =>
+  element.matches('input, select, textarea') || (element as HTMLElement).isContentEditable;
+
+/** False if it tells only the place or the role, as for the first item of a list. */
+const hasName = (selector: Selector) => /^(text\/|aria\/(?!\[role=))/.test([selector].flat().at(-1) ?? '');
+
+const textIn = (selector: Selector) => /^text\/(.*)$/s.exec([selector].flat().at(-1) ?? '')?.[1];
+
+function findOne(selector: Selector): Element | undefined {
+  const text = textIn(selector);
+  if (text === undefined) {
+    return query(selector).next().value ?? undefined;
+  }
+  const shown = [...query(selector)].filter(isShown);
+  return shown.find(element => isTextOf(element, text)) ?? shown[0];
+}
+
+/** Finds also what stands beside the element, such as the other items of its list. Nothing if the selector is invalid. */
+function queryBeside(selector: Selector): Element[] {
+  try {
+    return [...query([selector].flat().map(part => part.replace(/:nth-of-type\(\d+\)|\[\d+\]/g, '')))];
+  } catch {
+    return [];
+  }
+}
+
+/** The element, or if it has another text than was recorded, the one beside it that has it now. */
+function orMoved(element: Element | undefined, selectors: Selector[]): Element | undefined {
+  const text = selectors.map(textIn).find(Boolean);
+  if (!text || (element && (isField(element) || isTextOf(element, text)))) {
+    return element;
+  }
+  const places = selectors.filter(selector => ['css', 'xpath'].includes(kindOf(selector)));
+  const [items = [], ...others] = places.map(queryBeside).filter(({length}) => length);
+  const hasMoved = (item: Element) =>
+    isTextOf(item, text) && isShown(item) && others.every(elements => elements.includes(item));
+  return items.find(hasMoved) ?? element;
+}
+
 /**
  * While the page still shows something else, another element may have the same place or the same name. So both have to
  * lead to the element. Without a name, each way to its place has to.
@@ -63,9 +103,9 @@ const kindOf = (selector: Selector) => /^(aria|text|xpath)\//.exec([selector].fl
 function isAgreed(element: Element, selectors: Selector[], finds: (selector: Selector) => boolean): boolean {
   const ofKind = (kind: string) => selectors.filter(selector => kindOf(selector) === kind);
   const places = [ofKind('css'), ofKind('xpath')].filter(({length}) => length);
-  // The text of a field is what the user writes.
-  const isField = element.matches('input, select, textarea') || (element as HTMLElement).isContentEditable;
-  const names = [accessibility ? ofKind('aria') : [], isField ? [] : ofKind('text')].find(({length}) => length);
+  const names = [accessibility ? ofKind('aria') : [], isField(element) ? [] : ofKind('text')].find(
+    ({length}) => length,
+  );
   return names
     ? names.some(finds) && (!places.length || places.flat().some(finds))
     : places.every(selectors => selectors.some(finds));
@@ -78,8 +118,7 @@ function isReady(element: Element, readiness: Readiness): boolean {
   if (readiness === 'enabled' && element.matches(':disabled')) {
     return false;
   }
-  const {width, height} = element.getBoundingClientRect();
-  return width > 0 && height > 0 && getComputedStyle(element).visibility !== 'hidden';
+  return isShown(element);
 }
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
@@ -180,7 +219,10 @@ let guard: ClickGuard | undefined;
 let mouseMove: Promise<boolean> | undefined;
 
 const client = {
-  /** The selectors compete: the first element that is ready wins, if `isPatient` only one that they agree on. */
+  /**
+   * The selectors compete: the first element that is ready wins, if `isPatient` only one that they agree on. Otherwise,
+   * an item of a list is also found where it has moved to.
+   */
   findElement: (
     selectors: Selector[],
     readiness: Readiness,
@@ -194,7 +236,9 @@ const client = {
         if (!found.has(selector)) {
           found.set(selector, undefined);
           try {
-            found.set(selector, query(selector).next().value ?? undefined);
+            const isExact = hasName(selector) || (isPatient && kindOf(selector) !== 'aria');
+            const element = findOne(selector);
+            found.set(selector, isExact ? element : orMoved(element, selectors));
           } catch (error) {
             errors.push(error);
           }

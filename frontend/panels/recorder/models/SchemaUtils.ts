@@ -15,6 +15,12 @@ import {
 export const minTimeout = 1;
 export const maxTimeout = 30000;
 
+/**
+ * Of a double click, in milliseconds. Each may be meant for itself, and a page that is busy with the first one ignores
+ * the other. After some 200, pages take the first one for a single click.
+ */
+export const PAUSE_BETWEEN_CLICKS = 120;
+
 const DEVICE_TYPES = ['mouse', 'pen', 'touch'];
 const BUTTONS = ['primary', 'auxiliary', 'secondary', 'back', 'forward'];
 const OPERATORS = ['>=', '==', '<='];

@@ -20,7 +20,7 @@ import {
   StepType,
   type WaitForExpressionStep,
 } from '../models/Schema.ts';
-import {maxTimeout} from '../models/SchemaUtils.ts';
+import {maxTimeout, PAUSE_BETWEEN_CLICKS} from '../models/SchemaUtils.ts';
 import {ActingFrame, type Handle, loadReplayClient} from './ActingFrame.ts';
 import {dialogText, failureText, notFound, notReached, tookTooLong} from './failureTexts.ts';
 import {Navigations} from './Navigations.ts';
@@ -29,8 +29,6 @@ import {type Reason, TimeLimit} from './TimeLimit.ts';
 type TargetInfo = Protocol.Target.TargetInfo;
 
 const PAUSE_AFTER_KEY = 100;
-/** Of a double click. Each may be meant for itself, and a page that is busy with the first one ignores the other. */
-const PAUSE_BETWEEN_CLICKS = 200;
 /** Time that is left for the page to report what it didn't find, in milliseconds. */
 const TIME_TO_ANSWER = 200;
 
@@ -243,7 +241,7 @@ export class StepRunner {
       case StepType.Change: {
         const result = await this.#withElement(step.selectors, 'enabled', frame, limit, async element => {
           // What is filled in under a veil may be lost when that goes. But some fields are covered all the time.
-          if (limit.remaining() > limit.milliseconds / 2 && (await frame.isVeiled(element))) {
+          if (limit.elapsed() < limit.milliseconds / 2 && (await frame.isVeiled(element))) {
             return null;
           }
           const result = await frame.fill(element, step.value, limit.remaining() - TIME_TO_ANSWER);
@@ -400,8 +398,7 @@ export class StepRunner {
     const attempt = async () => {
       // Older recordings name a button that was clicked again as it was called the first time, such as “Count 0”.
       const isSame = JSON.stringify(selectors) === this.#lastSelectors;
-      const {milliseconds} = limit;
-      const patience = isSame ? 0 : limit.remaining() - Math.max(milliseconds / 2, milliseconds - this.#patience);
+      const patience = isSame ? 0 : Math.min(this.#patience, limit.milliseconds / 2) - limit.elapsed();
       let element = patience > 0 ? await frame.findElement(selectors, readiness, patience, true) : null;
       if (!element) {
         element = await frame.findElement(selectors, readiness, patience > 0 ? 0 : limit.remaining());

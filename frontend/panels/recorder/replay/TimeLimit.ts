@@ -14,16 +14,19 @@ function errorOf(reason: Reason): StepError {
 export class TimeLimit {
   readonly milliseconds: number;
   readonly #signal: AbortSignal;
-  readonly #end: number;
+  readonly #start = performance.now();
 
   constructor(milliseconds: number, signal = new AbortController().signal) {
     this.milliseconds = milliseconds;
     this.#signal = signal;
-    this.#end = performance.now() + milliseconds;
+  }
+
+  elapsed(): number {
+    return performance.now() - this.#start;
   }
 
   remaining(): number {
-    return Math.max(0, this.#end - performance.now());
+    return Math.max(0, this.milliseconds - this.elapsed());
   }
 
   /** Rejects with the reason when the promise takes too long. */

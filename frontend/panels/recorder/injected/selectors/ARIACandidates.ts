@@ -34,7 +34,7 @@ const elementsByRole: Partial<Record<string, string>> = {
   textbox: 'input, textarea, [contenteditable]',
 };
 
-const NAMED_BY_CONTENT = `a, abbr, button, caption, dd, dt, figcaption, h1, h2, h3, h4, h5, h6, label, legend, li, option,
+const NAMED_BY_CONTENT = `a, abbr, button, caption, dd, dt, figcaption, h1, h2, h3, h4, h5, h6, legend, li, option,
   output, summary, td, th, tr, [contenteditable], [role], [tabindex]`;
 /** The browser names them if the page doesn't. */
 const NAMED_BY_BROWSER = 'input:is([type=submit], [type=reset], [type=file], [type=image])';
@@ -47,15 +47,29 @@ const contentOf = (element: Element) => squash(element.textContent);
 const attributesOf = (element: Element) =>
   NAMING_ATTRIBUTES.map(name => squash(element.getAttribute(name) ?? '')).filter(Boolean);
 
+/** Its labels, and what else the page names it by. */
+function namersOf(element: Element): Element[] {
+  const labels = 'labels' in element ? [...((element.labels as NodeListOf<Element> | null) ?? [])] : [];
+  const ids = element.getAttribute('aria-labelledby')?.split(/\s+/) ?? [];
+  const root = element.getRootNode() as Document | ShadowRoot;
+  return [...labels, ...ids.map(id => root.getElementById(id)).filter(other => other !== null)];
+}
+
+/** What elements with the same name have in common: their content, or that of the labels. Undefined if there is neither. */
+function commonText(element: Element): string | undefined {
+  if (!element.matches('input, select, textarea')) {
+    return contentOf(element);
+  }
+  const namers = namersOf(element);
+  return namers.length ? namers.map(contentOf).join('') : undefined;
+}
+
 /** Texts that the element's name may come from. The name may leave out parts of those at the end. */
 function* sourcesOf(element: Element): Generator<{text: string; isWhole: boolean}> {
   for (const text of attributesOf(element)) {
     yield {text, isWhole: true};
   }
-  const labels = 'labels' in element ? [...((element.labels as NodeListOf<Element> | null) ?? [])] : [];
-  const ids = element.getAttribute('aria-labelledby')?.split(/\s+/) ?? [];
-  const root = element.getRootNode() as Document | ShadowRoot;
-  const others = [...labels, ...ids.map(id => root.getElementById(id)).filter(other => other !== null)];
+  const others = namersOf(element);
   const caption = element.matches('fieldset, figure, svg, table')
     ? element.querySelector('legend, figcaption, title, caption')
     : null;
@@ -99,16 +113,19 @@ export function traitsTest({name, role}: Partial<AccessibleTraits>, like?: Eleme
   const mayGive = ({text, isWhole}: {text: string; isWhole: boolean}) =>
     isWhole || !wanted ? text === wanted : text.length < wanted.length + MAX_HIDDEN_TEXT && text.includes(wanted);
   const isDecorated = (element: Element) => {
-    const text = element.childElementCount ? '' : contentOf(element);
-    return text !== '' && wanted.includes(text) && element.matches(NAMED_BY_CONTENT) && hasGeneratedText(element);
+    const text = contentOf(element);
+    return text !== '' && wanted.includes(text) && [element, ...element.querySelectorAll('*')].some(hasGeneratedText);
   };
-  const likeContent = like && contentOf(like);
+  const likeText = like && commonText(like);
   return element =>
     element === like ||
     ((!tags || element.matches(`${tags}, [role]`)) &&
       (!name ||
         [...sourcesOf(element)].some(mayGive) ||
         element.matches(NAMED_BY_BROWSER) ||
-        isDecorated(element) ||
-        (like?.localName === element.localName && contentOf(element) === likeContent)));
+        (!element.childElementCount && element.matches(NAMED_BY_CONTENT) && isDecorated(element)) ||
+        namersOf(element).some(isDecorated) ||
+        (likeText !== undefined && like?.localName === element.localName && commonText(element) === likeText)) &&
+      // The browser names nothing in closed lists and calendars, which hold many texts.
+      element.checkVisibility());
 }

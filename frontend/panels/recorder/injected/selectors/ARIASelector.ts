@@ -1,4 +1,5 @@
 import {type AccessibleTraits, traitsTest} from './ARIACandidates.ts';
+import {lastingName} from './lastingTraits.ts';
 import {elementsWithin, parentThroughShadow} from './tree.ts';
 
 /** As the browser's command line provides them. Each call takes the longer the larger the page is. */
@@ -113,7 +114,7 @@ function resolve(chain: Node[], allowRoleOnly: boolean, accessibility: Accessibi
       const first = matches.next();
       return first.done || !matches.next().done ? null : first.value;
     };
-    const name = accessibility.getAccessibleName(node);
+    const name = lastingName(node, accessibility.getAccessibleName(node));
     let found = name ? onlyOne({name}) : null;
     let part = name;
     if (!found) {

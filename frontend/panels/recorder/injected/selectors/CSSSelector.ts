@@ -1,5 +1,5 @@
 import {findUniquePath, PartGroups, type PathBuilder} from './findUniquePath.ts';
-import {lastingClasses} from './lastingClasses.ts';
+import {lastingClasses} from './lastingTraits.ts';
 import {ownProperty} from './tree.ts';
 
 /** A selector that is unique among the siblings, or one by id or test attribute. */

@@ -1,4 +1,4 @@
-import {parentThroughShadow} from './tree.ts';
+import {isShown, parentThroughShadow} from './tree.ts';
 
 const MIN_LENGTH = 12;
 const MAX_LENGTH = 64;
@@ -88,8 +88,20 @@ export function* queryByText(root: Node, text: string): Generator<Element> {
 }
 
 function findsOnly(element: Element, text: string): boolean {
-  const matches = queryByText(document, text);
-  return matches.next().value === element && Boolean(matches.next().done);
+  let isFound = false;
+  for (const match of queryByText(document, text)) {
+    if (match !== element && isShown(match)) {
+      return false;
+    }
+    isFound ||= match === element;
+  }
+  return isFound;
+}
+
+/** Whether it is the element's whole text, or as much of it as selectors have. */
+export function isTextOf(element: Element, text: string): boolean {
+  const whole = textOf(element).trim();
+  return whole === text || (text.length >= MIN_LENGTH && whole.startsWith(text));
 }
 
 /** The element's text, or as many whole words of it as are unique. */

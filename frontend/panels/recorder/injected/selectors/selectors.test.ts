@@ -1,6 +1,7 @@
 import recordingClient from 'virtual:recording-client';
 import replayClient from 'virtual:replay-client';
 import {expect, test} from 'vitest';
+import type {RealPage} from '#testing/real/launch.mjs';
 import {openSite} from '#testing/realTargets.ts';
 import {accessibilityFunctions} from '../../util/accessibilityFunctions.ts';
 
@@ -16,8 +17,9 @@ const site = {
       <p>${LONG} of the north</p><p>${LONG} of the south</p>
       <em title='say "x"' id='say "it&apos;s"'>quoted</em>
       <svg width="9" height="9"><path d="M0 0h9v9z"></path><foreignObject></foreignObject></svg>
+      <fieldset><label>Size<i></i><textarea></textarea></label></fieldset><fieldset><label>Size<i></i><textarea></textarea></label></fieldset>
       <my-card></my-card>
-    </main>
+    </main><style>fieldset i::after { content: ":" }</style>
     <script>
       const card = document.querySelector('my-card').attachShadow({mode: 'open'});
       card.innerHTML = '<div><my-badge></my-badge></div><i>Outer</i>';
@@ -26,17 +28,22 @@ const site = {
 };
 const BADGE = `document.querySelector('my-card').shadowRoot.querySelector('my-badge').shadowRoot`;
 
-test('elements get lasting selectors of each kind, and each of them finds the element again', async () => {
-  const page = await openSite(site);
+/** Evaluates expressions beside the page's own scripts, as the clients do. */
+async function worldOf(page: RealPage): Promise<RealPage['evaluate']> {
   const {frameTree} = await page.send('Page.getFrameTree');
   const world = {frameId: frameTree.frame.id, worldName: 'test'};
   const {executionContextId: contextId} = await page.send('Page.createIsolatedWorld', world);
-  const run = async (expression: string) => {
-    const options = {contextId, awaitPromise: true, returnByValue: true, includeCommandLineAPI: true};
+  return async expression => {
+    const options = {contextId, awaitPromise: true, returnByValue: true, includeCommandLineAPI: true, timeout: 10_000};
     const {result, exceptionDetails} = await page.send('Runtime.evaluate', {expression, ...options});
     expect(exceptionDetails).toBeUndefined();
     return result.value;
   };
+}
+
+test('elements get lasting selectors of each kind, and each of them finds the element again', async () => {
+  const page = await openSite(site);
+  const run = await worldOf(page);
   await run(`${recordingClient}; globalThis.replay = (${replayClient})(${accessibilityFunctions}); undefined`);
   const selectorsOf = (element: string, options = {}): Promise<string[][]> =>
     run(`(async () => {
@@ -95,6 +102,13 @@ test('elements get lasting selectors of each kind, and each of them finds the el
       ['pierce/p:nth-of-type(3)'],
       [`text/${LONG} of the north`],
     ],
+    // Its name is unique neither in the page nor in what contains the field.
+    [
+      find('fieldset textarea', 1),
+      ['fieldset:nth-of-type(2) textarea'],
+      ['xpath///*[@id="main"]/fieldset[2]/label/textarea'],
+      ['pierce/fieldset:nth-of-type(2) textarea'],
+    ],
     [
       find('em'),
       ['aria/[role="main"]', 'aria/[role="emphasis"]'],
@@ -117,29 +131,37 @@ test('fields whose names hide properties of their form get selectors, too', asyn
     'index.html': `<!doctype html><title>Trip</title><form>
       <input name="children"><input name="parentElement"><input name="parentNode"><input name="id"></form>`,
   });
-  const {frameTree} = await page.send('Page.getFrameTree');
-  const world = {frameId: frameTree.frame.id, worldName: 'test'};
-  const {executionContextId: contextId} = await page.send('Page.createIsolatedWorld', world);
+  const run = await worldOf(page);
   const expression = `${recordingClient};
     RorEzuvuRecorder.startRecording({getAccessibleName, getAccessibleRole}, {selectorTypesToRecord: ['css', 'xpath']});
     RorEzuvuRecorder.recordingClientForTesting.getSelectors(document.querySelectorAll('input')[1])`;
-  const options = {contextId, returnByValue: true, includeCommandLineAPI: true, timeout: 5000};
-  const {result} = await page.send('Runtime.evaluate', {expression, ...options});
-  expect(result.value).toEqual([['input:nth-of-type(2)'], ['xpath//html/body/form/input[2]']]);
+  expect(await run(expression)).toEqual([['input:nth-of-type(2)'], ['xpath//html/body/form/input[2]']]);
+});
+
+test('what a field shows only under the mouse is not its name', async () => {
+  const page = await openSite({
+    'index.html': '<!doctype html><title>Born</title><input onmouseenter="placeholder = \'dd/mm/yyyy\'">',
+  });
+  const run = await worldOf(page);
+  await run(`${recordingClient}; RorEzuvuRecorder.startRecording(${accessibilityFunctions})`);
+  await page.send('Input.dispatchMouseEvent', {type: 'mouseMoved', x: 30, y: 15});
+  expect(await page.evaluate('document.querySelector("input").placeholder')).toBe('dd/mm/yyyy');
+  const selectors = await run(
+    'RorEzuvuRecorder.recordingClientForTesting.getSelectors(document.querySelector("input"))',
+  );
+  expect(selectors).toEqual([['input'], ['xpath//html/body/input'], ['pierce/input']]);
 });
 
 test('the larger a page is, the less the browser is asked for accessible names, so that a click stays fast', async () => {
-  const rows = `Array.from({length: size / 4}, (_, i) => \`<p><b>Item \${i}</b><button>Buy</button><a href="#">More \${i}</a></p>\`)`;
+  const rows = `Array.from({length: size / 4}, (_, i) => \`<p><input placeholder="Amount \${i}"><button>Buy</button><a href="#">More \${i}</a></p>\`)`;
   const page = await openSite({'index.html': '<title>Shop</title>'});
-  const {frameTree} = await page.send('Page.getFrameTree');
-  const world = {frameId: frameTree.frame.id, worldName: 'test'};
-  const {executionContextId: contextId} = await page.send('Page.createIsolatedWorld', world);
-  const run = async (expression: string) =>
-    (await page.send('Runtime.evaluate', {expression, contextId, returnByValue: true, includeCommandLineAPI: true}))
-      .result.value;
+  const run = await worldOf(page);
   await run(`${recordingClient}; undefined`);
+  const closedList = '<div role="tooltip" style="display: none"><ul role="listbox"><li>Amount 17</li></ul></div>';
   const select = async (size: number) => {
-    await page.evaluate(`(size => document.body.innerHTML = ${rows}.join(''))(${size}).length`);
+    await page.evaluate(
+      `(size => document.body.innerHTML = ${rows}.join('') + ${JSON.stringify(closedList)})(${size}).length`,
+    );
     await page.evaluate('new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))');
     return run(`(() => {
       let calls = 0;
@@ -148,18 +170,19 @@ test('the larger a page is, the less the browser is asked for accessible names, 
         getAccessibleName: counting(getAccessibleName),
         getAccessibleRole: counting(getAccessibleRole),
       }, {selectorTypesToRecord: ['aria', 'css']});
-      const selectors = ['a', 'button'].map(tag =>
+      const selectors = ['a', 'button', 'input'].map(tag =>
         RorEzuvuRecorder.recordingClientForTesting.getSelectors(document.querySelectorAll(tag)[17]).join(' or '));
       RorEzuvuRecorder.stopRecording();
       return {calls, selectors};
     })()`);
   };
-  const [link, button] = ['p:nth-of-type(18) > a', 'p:nth-of-type(18) > button'];
-  expect(await select(400)).toEqual({calls: expect.any(Number), selectors: [`aria/More 17 or ${link}`, button]});
+  const [link, button, field] = ['a', 'button', 'input'].map(tag => `p:nth-of-type(18) > ${tag}`);
+  const selectors = [`aria/More 17 or ${link}`, button, `aria/Amount 17 or ${field}`];
+  expect(await select(400)).toEqual({calls: expect.any(Number), selectors});
   const large = await select(2000);
-  expect(large.selectors).toEqual([`aria/More 17 or ${link}`, button]);
-  expect(large.calls).toBeLessThanOrEqual(4);
-  expect(await select(20_000)).toEqual({calls: 0, selectors: [link, button]});
+  expect(large.selectors).toEqual(selectors);
+  expect(large.calls).toBeLessThanOrEqual(6);
+  expect(await select(20_000)).toEqual({calls: 0, selectors: [link, button, field]});
 });
 
 test('elements are found by the names that the browser gives them, also in a page too large to ask it for all', async () => {
@@ -167,8 +190,8 @@ test('elements are found by the names that the browser gives them, also in a pag
     'index.html': `<!doctype html><title>Names</title>
       <style>.star::before { content: "★ " } .new::after { content: " (new)" } .loud { text-transform: uppercase }</style>
       <button class="star">Star</button><a href="#" class="new">Link</a><button class="loud">Loud</button>
-      <button>Seen<span hidden>Hidden</span></button><button><i aria-hidden="true">×</i><b>Close</b></button>
-      <label for="field">First name</label><input id="field"><label>Wrapped <input></label>
+      <button>Seen<span hidden>Hidden</span></button><div aria-hidden="true"><button>Behind</button></div><button><i aria-hidden="true">×</i><b>Close</b></button>
+      <label for="field">First name</label><input id="field"><label for="note" class="new">Note</label><input id="note"><label>Wrapped <input></label>
       <input placeholder="Search"><input type="submit"><input type="submit" value="Go"><input type="file">
       <b id="one">One</b><b id="two">Two</b><div role="group" aria-labelledby="one two"></div>
       <a href="#"><img alt="Picture"> and text</a><button><svg><title>Save</title></svg></button>
@@ -177,9 +200,7 @@ test('elements are found by the names that the browser gives them, also in a pag
       <div tabindex="0">Focus</div><div role="tab"><img alt="x"> Tab</div><h2>Two <em>parts</em></h2>
       <script>document.write('<u></u>'.repeat(600))</script>`,
   });
-  const {frameTree} = await page.send('Page.getFrameTree');
-  const world = {frameId: frameTree.frame.id, worldName: 'test'};
-  const {executionContextId: contextId} = await page.send('Page.createIsolatedWorld', world);
+  const run = await worldOf(page);
   const expression = `(async () => {
     const replay = (${replayClient})(${accessibilityFunctions});
     const names = [...document.querySelectorAll('body *')].map(element => getAccessibleName(element)).filter(name => name?.trim());
@@ -191,9 +212,7 @@ test('elements are found by the names that the browser gives them, also in a pag
     }
     return {count: names.length, missed};
   })()`;
-  const options = {contextId, awaitPromise: true, returnByValue: true, includeCommandLineAPI: true};
-  const {result, exceptionDetails} = await page.send('Runtime.evaluate', {expression, ...options});
-  expect(exceptionDetails).toBeUndefined();
-  expect(result.value).toEqual({count: expect.any(Number), missed: []});
-  expect(result.value.count).toBeGreaterThan(20);
+  const result = await run(expression);
+  expect(result).toEqual({count: expect.any(Number), missed: []});
+  expect(result.count).toBeGreaterThan(20);
 });

@@ -8,6 +8,12 @@ export function parentThroughShadow(node: Node): Node | null {
   return node instanceof ShadowRoot ? node.host : ownProperty(node, 'parentNode');
 }
 
+/** False for what is hidden, and for what only tells screen readers once more what others show. */
+export function isShown(element: Element): boolean {
+  const {width, height} = element.getBoundingClientRect();
+  return width > 0 && height > 0 && getComputedStyle(element).visibility !== 'hidden';
+}
+
 /** Every element of the scope and of the shadow trees in it. The content of a host comes before the host. */
 export function* elementsWithin(scope: Node): Generator<Element> {
   const root = scope instanceof Document ? scope.documentElement : scope;
