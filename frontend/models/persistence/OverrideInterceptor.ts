@@ -197,7 +197,9 @@ export class OverrideInterceptor {
       return;
     }
     const project = this.#folder.active() ? this.#folder.project() : null;
-    const storedFile = this.#folder.storedFileForUrl(url);
+    // A page is stored under the address that it was redirected to. Scripts keep the one that was requested.
+    const isRedirectOfPage = intercepted.resourceType === 'Document' && intercepted.isRedirect();
+    const storedFile = isRedirectOfPage ? null : this.#folder.storedFileForUrl(url);
     if (['Script', 'Document'].includes(intercepted.resourceType)) {
       await this.#moveBreakpoints(intercepted, storedFile);
     }
@@ -228,7 +230,7 @@ export class OverrideInterceptor {
       await intercepted.continueRequestWithContent(new Blob([], {type}), true, headers, false);
     } else if (mayStream(intercepted, headers) && (await intercepted.continueResponseWithHeaders(headers))) {
       // Fulfilling the request would wait for the whole body, which may never end. And a fulfilled document no longer
-      // counts as local, so the browser would keep it from other servers of this machine.
+      // counts as local. Without HTTPS, no permission makes up for that.
     } else if (headers.length) {
       const body = await intercepted.responseBody();
       if (!ContentData.isError(body)) {
