@@ -430,6 +430,9 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
     const record = this.#history.record(file);
     if (record) {
       record.selectionRange = range;
+      const isPretty = this.#currentView instanceof SourceFrameImpl ? this.#currentView.prettyByUser : undefined;
+      // An edit makes the pretty-printed text the original one.
+      record.isPretty = isPretty && docChanged ? undefined : isPretty;
       this.#saveHistory();
     }
     ExtensionBridge.instance().sourceSelectionChanged(file.url(), range);
@@ -463,6 +466,9 @@ function disableEditOfCopy(file: UISourceCode): void {
 function restorePlace(view: Widget | null, record?: ViewedFileRecord): void {
   if (!(view instanceof SourceFrameImpl)) {
     return;
+  }
+  if (record?.isPretty !== undefined) {
+    view.restorePretty(record.isPretty);
   }
   if (record?.selectionRange) {
     view.setSelection(record.selectionRange);

@@ -11,6 +11,7 @@ export interface StoredViewedFile {
   resourceTypeName: string;
   selectionRange?: {startLine: number; startColumn: number; endLine: number; endColumn: number};
   scrollLineNumber?: number;
+  isPretty?: boolean;
   tabPlace?: number;
 }
 
@@ -20,6 +21,8 @@ export interface ViewedFileRecord {
   selectionRange?: TextRange;
   /** The top line of the view, counted from 0. */
   scrollLineNumber?: number;
+  /** Whether the user has switched pretty-printing on or off. */
+  isPretty?: boolean;
   /** Tabs are sorted by it. The numbers may have gaps. */
   tabPlace?: number;
 }
@@ -37,10 +40,10 @@ export class ViewedFilesHistory {
   /** Skips entries of an unknown resource type. */
   static fromObject(stored: readonly StoredViewedFile[]): ViewedFilesHistory {
     return new ViewedFilesHistory(
-      stored.flatMap(({url, resourceTypeName, selectionRange, scrollLineNumber, tabPlace}) => {
+      stored.flatMap(({url, resourceTypeName, selectionRange, scrollLineNumber, isPretty, tabPlace}) => {
         const resourceType = ResourceType.fromName(resourceTypeName);
         const range = selectionRange && TextRange.fromObject(selectionRange);
-        return resourceType ? [{url, resourceType, selectionRange: range, scrollLineNumber, tabPlace}] : [];
+        return resourceType ? [{url, resourceType, selectionRange: range, scrollLineNumber, isPretty, tabPlace}] : [];
       }),
     );
   }
@@ -49,11 +52,12 @@ export class ViewedFilesHistory {
     return this.#records
       .filter(({url}) => url.length < URL_LENGTH_LIMIT)
       .slice(0, HISTORY_LIMIT)
-      .map(({url, resourceType, selectionRange, scrollLineNumber, tabPlace}) => ({
+      .map(({url, resourceType, selectionRange, scrollLineNumber, isPretty, tabPlace}) => ({
         url,
         resourceTypeName: resourceType.name(),
         selectionRange: selectionRange?.serializeToObject(),
         scrollLineNumber,
+        isPretty,
         tabPlace,
       }));
   }

@@ -34,10 +34,7 @@ export function keepPageFileDrafts(
     }
   };
   const restoreOwn = (file: UISourceCode, draft: Draft) => {
-    if (
-      PersistenceImpl.instance().binding(file) ||
-      NetworkPersistenceManager.instance().storedFileForUrl(file.url())
-    ) {
+    if (PersistenceImpl.instance().binding(file) || NetworkPersistenceManager.instance().storedFileForUrl(file.url())) {
       // The file on the disk has kept its unsaved text itself.
       unsaved.delete(draft.id);
       return null;

@@ -166,13 +166,14 @@ export class SourceFrameImpl
   #hasEndlessLine = false;
   /** The indentation of the pretty-printed text. */
   #indent = '';
-  /** The user has switched pretty-printing off. */
-  #prefersOriginal = false;
+  #prettyByUser?: boolean;
   /** Minified text is laid out if the setting says so. */
   #mayAutoPrettyPrint = false;
   /** What the setting was when the text was last shown. */
   #autoPrettyPrint = false;
   #isPrettyBySetting = false;
+  /** The original text is shown while the formatter works. */
+  #isPrettyTextAwaited = false;
   #mappingOfNextDocument: FormatterSourceMapping | null = null;
   /**
    * Where the text is to be scrolled to in the next frame. That may take long, as in a hidden window, and meanwhile the
@@ -213,6 +214,11 @@ export class SourceFrameImpl
 
   get pretty(): boolean {
     return this.prettyInternal;
+  }
+
+  /** Whether the user has switched pretty-printing on or off for this text. Else it is left to the setting. */
+  get prettyByUser(): boolean | undefined {
+    return this.#prettyByUser;
   }
 
   get wasmDisassembly(): WasmDisassembly | null {
@@ -356,6 +362,7 @@ export class SourceFrameImpl
     this.rawContent = this.textEditor.state.doc;
     if (this.prettyInternal || this.formattedMap) {
       this.prettyInternal = false;
+      this.#prettyByUser = undefined;
       this.formattedMap = null;
       this.updatePrettyPrintState();
       updateEditor(this.textEditor, {effects: this.#lineNumberSlot.reconfigure([])});
@@ -452,7 +459,7 @@ export class SourceFrameImpl
     return (
       this.#mayAutoPrettyPrint &&
       this.#autoPrettyPrint &&
-      !this.#prefersOriginal &&
+      this.#prettyByUser !== false &&
       text.length <= LONGEST_AUTO_PRETTY_PRINT &&
       isMinified(text)
     );
@@ -525,7 +532,7 @@ export class SourceFrameImpl
       }
     }
     if (text.length > LONG_TEXT && !this.loaded) {
-      // Show the original text while the formatter works.
+      this.#isPrettyTextAwaited = true;
       await this.setContent(text);
     }
     await this.#layOut(true);
@@ -612,7 +619,7 @@ export class SourceFrameImpl
 
   /** Switches between pretty-printed and original text. The selection stays on the same code. */
   async setPretty(on: boolean): Promise<void> {
-    this.#prefersOriginal = !on;
+    this.#prettyByUser = on;
     this.#isPrettyBySetting = false;
     await this.#layOut(on);
   }
@@ -628,6 +635,13 @@ export class SourceFrameImpl
     if (wish !== this.#wish) {
       return;
     }
+    if (this.#isPrettyTextAwaited && (!on || !this.textEditor.state.selection.eq(EditorSelection.single(0)))) {
+      // Meanwhile, the user has gone elsewhere.
+      this.selectionToSet = null;
+      this.lineToScrollTo = null;
+    }
+    this.#isPrettyTextAwaited = false;
+    const hasPlace = (this.selectionToSet ?? this.lineToScrollTo) !== null;
     this.#mappingOfNextDocument = formatted?.formattedMapping ?? null;
     const replacement = this.setContent(formatted?.formattedContent ?? original);
     const replacementWish = this.#wish;
@@ -636,7 +650,7 @@ export class SourceFrameImpl
       return;
     }
     this.prettyBaseDoc = formatted && this.baseDoc;
-    if (wasLoaded) {
+    if (wasLoaded && !hasPlace) {
       const [head, anchor] = this.#replacedSelection.map(([line, column]) => {
         const [lineNumber, columnNumber] = this.rawToPrettyLocation(line, column);
         return {lineNumber, columnNumber};
@@ -662,6 +676,14 @@ export class SourceFrameImpl
   protected updatePrettyPrintState(): void {
     this.prettyToggle.setEnabled(!this.loadError);
     this.prettyToggle.setToggled(this.prettyInternal);
+  }
+
+  /** To be called before the text is loaded, with what the user has chosen for it earlier. */
+  restorePretty(on: boolean): void {
+    if (this.prettyToggle.visible()) {
+      this.#prettyByUser = on;
+      this.prettyInternal = on;
+    }
   }
 
   /** With `autoPrettyPrint`, minified text is pretty-printed at once, unless the user has switched that off. */
@@ -773,7 +795,7 @@ export class SourceFrameImpl
 
   #selectIfNeeded(): void {
     const range = this.selectionToSet;
-    if (range && this.loaded && this.isShowing()) {
+    if (range && this.loaded && !this.#isPrettyTextAwaited && this.isShowing()) {
       this.selectionToSet = null;
       const selection = this.textEditor.createSelection(
         {lineNumber: range.endLine, columnNumber: range.endColumn},
@@ -791,7 +813,7 @@ export class SourceFrameImpl
   }
 
   #scrollIfNeeded(): void {
-    if (this.lineToScrollTo !== null && this.loaded && this.isShowing()) {
+    if (this.lineToScrollTo !== null && this.loaded && !this.#isPrettyTextAwaited && this.isShowing()) {
       const offset = this.textEditor.toOffset({lineNumber: this.lineToScrollTo, columnNumber: 0});
       this.lineToScrollTo = null;
       this.textEditor.dispatch({effects: EditorView.scrollIntoView(offset, {y: 'start', yMargin: 0})});
