@@ -127,7 +127,7 @@ test('a page and a worker whose contents are overridden still reach other local 
   expect(problems).toEqual([]);
 });
 
-test('an overridden page follows the redirect after its form', async () => {
+test('an overridden page follows the redirect after its form, whether the browser or a script sends that', async () => {
   const site = await workbench.openSite('order');
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
   await page.keyboard.press('Control+R');
@@ -139,6 +139,8 @@ test('an overridden page follows the redirect after its form', async () => {
   await page.keyboard.press('Control+S');
   await site.send('Page.reload');
   await expect.poll(() => site.evaluate("document.querySelector('i')?.textContent").catch(() => null)).toBe('mine');
+  const send = "fetch('/', {method: 'POST', headers: {accept: 'text/html'}}).then(({url}) => url)";
+  expect(await site.evaluate(send)).toBe(`${site.origin}/thanks.html`);
   await site.evaluate("document.forms[0].method = 'post'; document.forms[0].action = ''; document.forms[0].submit()");
   await expect.poll(() => site.evaluate('location.pathname').catch(() => null)).toBe('/thanks.html');
   expect(problems).toEqual([]);

@@ -197,9 +197,7 @@ export class OverrideInterceptor {
       return;
     }
     const project = this.#folder.active() ? this.#folder.project() : null;
-    // A page is stored under the address that it was redirected to. Scripts keep the one that was requested.
-    const isRedirectOfPage = intercepted.resourceType === 'Document' && intercepted.isRedirect();
-    const storedFile = isRedirectOfPage ? null : this.#folder.storedFileForUrl(url);
+    const storedFile = isRedirectOfPage(intercepted) ? null : this.#folder.storedFileForUrl(url);
     if (['Script', 'Document'].includes(intercepted.resourceType)) {
       await this.#moveBreakpoints(intercepted, storedFile);
     }
@@ -241,6 +239,15 @@ export class OverrideInterceptor {
       }
     }
   };
+}
+
+/**
+ * A page is stored under the address that it was redirected to, while scripts and images keep the one that was requested.
+ * Some pages send their forms and load the answers by themselves.
+ */
+function isRedirectOfPage(intercepted: InterceptedRequest): boolean {
+  const accepts = ([name, value]: [string, string]) => name.toLowerCase() === 'accept' && value.includes('text/html');
+  return intercepted.isRedirect() && Object.entries(intercepted.request.headers).some(accepts);
 }
 
 /** What the browser has read before a response can be changed. It reads it again only if the request is fulfilled. */
