@@ -122,8 +122,10 @@ test('a page and a worker whose contents are overridden still reach other local 
   await page.getByRole('tab', {name: 'Network', exact: true}).click();
   await choose(page, 'worker.js', 'Override content');
   await page.getByRole('tab', {name: 'worker.js', selected: true}).waitFor();
+  await site.evaluate('isOld = true');
   await site.send('Page.reload');
-  await expect.poll(() => receive().catch(() => null)).toEqual([200, 200]);
+  await expect.poll(() => site.evaluate('typeof isOld').catch(() => null)).toBe('undefined');
+  expect(await receive()).toEqual([200, 200]);
   expect(problems).toEqual([]);
 });
 
@@ -137,8 +139,7 @@ test('an overridden page follows the redirect after its form, whether the browse
   await page.keyboard.press('End');
   await page.keyboard.insertText('<i>mine</i>');
   await page.keyboard.press('Control+S');
-  await site.send('Page.reload');
-  await expect.poll(() => site.evaluate("document.querySelector('i')?.textContent").catch(() => null)).toBe('mine');
+  await expect.poll(() => site.evaluate("fetch('/').then(response => response.text())")).toContain('mine');
   const send = "fetch('/', {method: 'POST', headers: {accept: 'text/html'}}).then(({url}) => url)";
   expect(await site.evaluate(send)).toBe(`${site.origin}/thanks.html`);
   await site.evaluate("document.forms[0].method = 'post'; document.forms[0].action = ''; document.forms[0].submit()");

@@ -246,7 +246,8 @@ export class OverrideInterceptor {
  * Some pages send their forms and load the answers by themselves.
  */
 function isRedirectOfPage(intercepted: InterceptedRequest): boolean {
-  const accepts = ([name, value]: [string, string]) => name.toLowerCase() === 'accept' && value.includes('text/html');
+  const accepts = ([name, value]: [string, unknown]) =>
+    name.toLowerCase() === 'accept' && String(value).includes('text/html');
   return intercepted.isRedirect() && Object.entries(intercepted.request.headers).some(accepts);
 }
 
