@@ -103,7 +103,8 @@ test('a page whose headers are overridden still reaches other local servers', as
 
 test('a page and a worker whose contents are overridden still reach other local servers', async () => {
   const site = await workbench.openSite({
-    'index.html': '',
+    'index.html': '<iframe src="{{otherOrigin}}/frame.html"></iframe>',
+    'frame.html': '',
     'stock.json': '{"apples":3}',
     'worker.js': 'fetch("{{otherOrigin}}/stock.json").then(({status}) => postMessage(status), postMessage)',
   });
@@ -119,12 +120,20 @@ test('a page and a worker whose contents are overridden still reach other local 
   await choose(page, '127.0.0.1', 'Override content');
   await page.getByRole('button', {name: 'Select folder'}).click();
   await page.getByRole('tab', {name: 'index.html', selected: true}).waitFor();
-  await page.getByRole('tab', {name: 'Network', exact: true}).click();
-  await choose(page, 'worker.js', 'Override content');
-  await page.getByRole('tab', {name: 'worker.js', selected: true}).waitFor();
+  for (const name of ['worker.js', 'frame.html']) {
+    await page.getByRole('tab', {name: 'Network', exact: true}).click();
+    await choose(page, name, 'Override content');
+    await page.getByRole('tab', {name, selected: true}).waitFor();
+  }
   await site.evaluate('isOld = true');
   await site.send('Page.reload');
   await expect.poll(() => site.evaluate('typeof isOld').catch(() => null)).toBe('undefined');
+  expect(await receive()).toEqual([200, 200]);
+  await site.evaluate(`new Promise(done => {
+    const frame = document.querySelector('iframe');
+    frame.onload = () => done(frame.remove());
+    frame.src += '';
+  })`);
   expect(await receive()).toEqual([200, 200]);
   expect(problems).toEqual([]);
 });
@@ -140,10 +149,12 @@ test('an overridden page follows the redirect after its form, whether the browse
   await page.keyboard.insertText('<i>mine</i>');
   await page.keyboard.press('Control+S');
   await expect.poll(() => site.evaluate("fetch('/').then(response => response.text())")).toContain('mine');
-  const send = "fetch('/', {method: 'POST', headers: {accept: 'text/html'}}).then(({url}) => url)";
-  expect(await site.evaluate(send)).toBe(`${site.origin}/thanks.html`);
+  const thanks = `${site.origin}/thanks.html?caf%E9`;
+  expect(await site.evaluate("fetch('/', {method: 'POST'}).then(({url}) => url)")).toBe(thanks);
   await site.evaluate("document.forms[0].method = 'post'; document.forms[0].action = ''; document.forms[0].submit()");
-  await expect.poll(() => site.evaluate('location.pathname').catch(() => null)).toBe('/thanks.html');
+  await expect.poll(() => site.evaluate('location.href').catch(() => null)).toBe(thanks);
+  await site.evaluate("document.cookie = 'left'; location = '/'");
+  await expect.poll(() => site.evaluate('document.cookie && location.href').catch(() => null)).toBe(thanks);
   expect(problems).toEqual([]);
 });
 

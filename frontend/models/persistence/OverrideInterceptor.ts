@@ -224,6 +224,8 @@ export class OverrideInterceptor {
           text && !encoded ? mergeHeaders(headers, [{name: 'content-type', value: `${type}; charset=utf-8`}]) : headers;
         await intercepted.continueRequestWithContent(new Blob([encoded || blob], {type}), false, ownHeaders, true);
       }
+    } else if (headers === intercepted.responseHeaders) {
+      // Nothing is overridden. Sent back, the headers would lose what isn't ASCII.
     } else if (headers.length && intercepted.isRedirect()) {
       await intercepted.continueRequestWithContent(new Blob([], {type}), true, headers, false);
     } else if (mayStream(intercepted, headers) && (await intercepted.continueResponseWithHeaders(headers))) {
@@ -243,12 +245,15 @@ export class OverrideInterceptor {
 
 /**
  * A page is stored under the address that it was redirected to, while scripts and images keep the one that was requested.
- * Some pages send their forms and load the answers by themselves.
+ * Some pages send their forms and load the answers by themselves, and not all of them say that they expect HTML.
  */
 function isRedirectOfPage(intercepted: InterceptedRequest): boolean {
   const accepts = ([name, value]: [string, unknown]) =>
     name.toLowerCase() === 'accept' && String(value).includes('text/html');
-  return intercepted.isRedirect() && Object.entries(intercepted.request.headers).some(accepts);
+  return (
+    intercepted.isRedirect() &&
+    (intercepted.request.method !== 'GET' || Object.entries(intercepted.request.headers).some(accepts))
+  );
 }
 
 /** What the browser has read before a response can be changed. It reads it again only if the request is fulfilled. */

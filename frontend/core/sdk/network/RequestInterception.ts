@@ -66,11 +66,11 @@ export class InterceptedRequest {
 
   /**
    * Browsers don't know where a fulfilled page or worker comes from, so they would keep it from servers that a local one
-   * reaches. The permission ends with the inspector.
+   * reaches. The permission ends with the session that gave it, and an iframe's ends before that of the page.
    */
   async #keepLocalAccess(): Promise<void> {
     const permissions = NETWORKS_WITHIN_REACH[this.networkRequest?.remoteAddressSpace() ?? 'Unknown'];
-    const target = this.networkRequest?.networkManager?.target();
+    const target = this.networkRequest?.networkManager?.target().outermostTarget();
     if (!permissions || !target || !['Document', 'Other'].includes(this.resourceType)) {
       return;
     }

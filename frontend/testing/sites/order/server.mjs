@@ -1,8 +1,10 @@
-// With the cookie "slow" the site takes its time for every page. Forms are thanked for on a page of their own.
+// With the cookie "slow" the site takes its time for every page, and with "left" there is only the page that thanks for a
+// form.
 import {setTimeout as delay} from 'node:timers/promises';
 
 export async function handle({headers, method, url}, response) {
-  const target = method === 'POST' ? '/thanks.html' : {'/latest.js': '/2.js'}[url];
+  const isThanked = method === 'POST' || (headers.cookie?.includes('left') && url === '/');
+  const target = isThanked ? '/thanks.html?caf\xe9' : {'/latest.js': '/2.js'}[url];
   if (target) {
     response.writeHead(303, {location: target}).end();
     return true;
