@@ -10,12 +10,9 @@ export type Operation = (typeof Operation)[keyof typeof Operation];
 export type CharDiff = Array<[Operation, string]>;
 export type LineDiff = Array<[Operation, string[]]>;
 
-/**
- * With `cleanUp`, words aren't split just because both versions happen to have a few letters in common. After `timeout`
- * seconds, whatever hasn't been compared counts as replaced.
- */
-export function charDiff(original: string, current: string, cleanUp = false, timeout = 1): CharDiff {
-  const diff = makeDiff(original, current, {timeout});
+/** With `cleanUp`, words aren't split just because both versions happen to have a few letters in common. */
+export function charDiff(original: string, current: string, cleanUp = false): CharDiff {
+  const diff = makeDiff(original, current);
   return cleanUp ? cleanupSemantic(diff) : diff;
 }
 

@@ -11,7 +11,7 @@ test('drafts of texts that are too long for the storage come back in these texts
     Array.from({length: lines}, (_, line) => `${name}(${line}); // 🍵\n`).join('');
   const drafts = ['small', 'large', 'huge'].map((name, index) => {
     const saved = script(name, [10, 40_000, 200_000][index]);
-    return draft(name, saved, `first();\n${saved.replace(`${name}(5);`, '🍰')}last();`);
+    return draft(name, saved, `first();\n${saved.replace(/\w+\((5|7|\d*9{4})\);/g, '🍰')}last();`);
   });
   storeDrafts(stored, drafts);
   storeDrafts(stored, [drafts[2]]);

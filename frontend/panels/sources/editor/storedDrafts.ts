@@ -1,7 +1,6 @@
 import type {Setting} from '#core/common/settings/Settings.ts';
 import {newestThatFit} from '#core/platform/ArrayUtilities.ts';
 import {hashCode} from '#core/platform/StringUtilities.ts';
-import {charDiff, Operation} from '#models/text_utils/TextDiff.ts';
 
 /** What was typed into a file of the page, and into which text. */
 export interface Draft {
@@ -43,11 +42,44 @@ function shortened(draft: StoredDraft): StoredDraft {
     return draft;
   }
   const {id, isOutdated, saved, text} = draft;
-  // A browser soon closes a window that is still busy.
-  const edit = charDiff(saved, text, false, 0.1).map(([operation, part]) =>
-    operation === Operation.Insert ? part : operation === Operation.Delete ? -part.length : part.length,
-  );
-  return {id, isOutdated, hashOfSaved: hashCode(saved), edit};
+  return {id, isOutdated, hashOfSaved: hashCode(saved), edit: keptAndChanged(saved, text)};
+}
+
+/**
+ * Not the shortest edit, but one that is found fast even if changes are scattered over a very long text. A browser soon
+ * closes a window that is still busy.
+ */
+function keptAndChanged(before: string, after: string): ShortDraft['edit'] {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before.charCodeAt(start) === after.charCodeAt(start)) {
+    start++;
+  }
+  let end = 0;
+  while (
+    end < shorter - start &&
+    before.charCodeAt(before.length - 1 - end) === after.charCodeAt(after.length - 1 - end)
+  ) {
+    end++;
+  }
+  const change = changed(before.slice(start, before.length - end), after.slice(start, after.length - end));
+  return [start, ...change, end].filter(part => part);
+}
+
+/** Splits a long change where a few characters from within it are found again near the same place. */
+function changed(before: string, after: string): ShortDraft['edit'] {
+  const earliest = Math.min(0, before.length - after.length) - 10_000;
+  for (const part of after.length > 1000 ? [0.5, 0.31, 0.73, 0.12, 0.91] : []) {
+    const offset = Math.floor(after.length * part);
+    const found = before.indexOf(after.slice(offset, offset + 100), offset + earliest);
+    if (found >= 0) {
+      return [
+        ...keptAndChanged(before.slice(0, found), after.slice(0, offset)),
+        ...keptAndChanged(before.slice(found), after.slice(offset)),
+      ];
+    }
+  }
+  return [-before.length, after];
 }
 
 /** Null if the content isn't the text that a short draft was made for. */
