@@ -273,6 +273,30 @@ test.each([
   await expect.poll(state).toEqual(before);
 });
 
+test('what the user asks for before a long text is pretty-printed wins over the stored place, also after another reload', async () => {
+  const served = servedProject('served');
+  const url = 'https://a.test/bundle.js';
+  const text = `${'a();'.repeat(300_000)}wanted();${'b();'.repeat(300)}`;
+  const columnNumber = text.indexOf('wanted');
+  let frame = await open(served.add(url, text));
+  const selected = () => {
+    const {doc, selection} = frame.textEditor.state;
+    return [doc.lines > 1, doc.sliceString(selection.main.from, selection.main.to)];
+  };
+  await expect.poll(selected).toEqual([true, '']);
+  frame.textEditor.dispatch({selection: {anchor: 800}});
+  const reload = async () => {
+    served.removeUISourceCode(url);
+    frame = await open(served.add(url, text));
+  };
+  await reload();
+  const to = {lineNumber: 0, columnNumber: columnNumber + 'wanted'.length};
+  frame.revealPosition({from: {lineNumber: 0, columnNumber}, to});
+  expect(selected()).toEqual([false, 'wanted']);
+  await reload();
+  await expect.poll(selected).toEqual([true, 'wanted']);
+});
+
 test('jumps of the cursor are walked back and forth, and move with the text', async () => {
   const frame = await open(project.add('https://a.test/app.js', 'x'.repeat(30)));
   for (let anchor = 1; anchor <= 25; anchor++) {

@@ -10,6 +10,7 @@ export interface StoredViewedFile {
   url: string;
   resourceTypeName: string;
   selectionRange?: {startLine: number; startColumn: number; endLine: number; endColumn: number};
+  isRangeOriginal?: boolean;
   scrollLineNumber?: number;
   isPretty?: boolean;
   tabPlace?: number;
@@ -19,6 +20,8 @@ export interface ViewedFileRecord {
   readonly url: string;
   readonly resourceType: ResourceType;
   selectionRange?: TextRange;
+  /** The range was selected in the original text, before the pretty-printed one was there. */
+  isRangeOriginal?: boolean;
   /** The top line of the view, counted from 0. */
   scrollLineNumber?: number;
   /** Whether the user has switched pretty-printing on or off. */
@@ -40,10 +43,10 @@ export class ViewedFilesHistory {
   /** Skips entries of an unknown resource type. */
   static fromObject(stored: readonly StoredViewedFile[]): ViewedFilesHistory {
     return new ViewedFilesHistory(
-      stored.flatMap(({url, resourceTypeName, selectionRange, scrollLineNumber, isPretty, tabPlace}) => {
+      stored.flatMap(({resourceTypeName, selectionRange, ...others}) => {
         const resourceType = ResourceType.fromName(resourceTypeName);
         const range = selectionRange && TextRange.fromObject(selectionRange);
-        return resourceType ? [{url, resourceType, selectionRange: range, scrollLineNumber, isPretty, tabPlace}] : [];
+        return resourceType ? [{...others, resourceType, selectionRange: range}] : [];
       }),
     );
   }
@@ -52,13 +55,10 @@ export class ViewedFilesHistory {
     return this.#records
       .filter(({url}) => url.length < URL_LENGTH_LIMIT)
       .slice(0, HISTORY_LIMIT)
-      .map(({url, resourceType, selectionRange, scrollLineNumber, isPretty, tabPlace}) => ({
-        url,
+      .map(({resourceType, selectionRange, ...others}) => ({
+        ...others,
         resourceTypeName: resourceType.name(),
         selectionRange: selectionRange?.serializeToObject(),
-        scrollLineNumber,
-        isPretty,
-        tabPlace,
       }));
   }
 

@@ -172,7 +172,6 @@ export class SourceFrameImpl
   /** What the setting was when the text was last shown. */
   #autoPrettyPrint = false;
   #isPrettyBySetting = false;
-  /** The original text is shown while the formatter works. */
   #isPrettyTextAwaited = false;
   #mappingOfNextDocument: FormatterSourceMapping | null = null;
   /**
@@ -219,6 +218,11 @@ export class SourceFrameImpl
   /** Whether the user has switched pretty-printing on or off for this text. Else it is left to the setting. */
   get prettyByUser(): boolean | undefined {
     return this.#prettyByUser;
+  }
+
+  /** True while the original text is shown because the formatter is still working. */
+  get isPrettyTextAwaited(): boolean {
+    return this.#isPrettyTextAwaited;
   }
 
   get wasmDisassembly(): WasmDisassembly | null {
@@ -274,6 +278,10 @@ export class SourceFrameImpl
       EditorView.updateListener.of(({selectionSet, docChanged}) => {
         if (selectionSet || docChanged) {
           this.updateSourcePosition();
+          if (this.#isPrettyTextAwaited && !this.muteChangeEventsForSetContent) {
+            // The user has gone elsewhere before the pretty-printed text was there.
+            this.#dropStoredPlace();
+          }
         }
         if (docChanged && !this.muteChangeEventsForSetContent) {
           this.onTextChanged();
@@ -359,6 +367,7 @@ export class SourceFrameImpl
   protected onTextChanged(): void {
     // A text that is still being prepared, such as the pretty-printed one, would replace what was typed.
     this.#wish++;
+    this.#isPrettyTextAwaited = false;
     this.rawContent = this.textEditor.state.doc;
     if (this.prettyInternal || this.formattedMap) {
       this.prettyInternal = false;
@@ -635,10 +644,8 @@ export class SourceFrameImpl
     if (wish !== this.#wish) {
       return;
     }
-    if (this.#isPrettyTextAwaited && (!on || !this.textEditor.state.selection.eq(EditorSelection.single(0)))) {
-      // Meanwhile, the user has gone elsewhere.
-      this.selectionToSet = null;
-      this.lineToScrollTo = null;
+    if (this.#isPrettyTextAwaited && !formatted) {
+      this.#dropStoredPlace();
     }
     this.#isPrettyTextAwaited = false;
     const hasPlace = (this.selectionToSet ?? this.lineToScrollTo) !== null;
@@ -758,10 +765,14 @@ export class SourceFrameImpl
 
   /** An offset refers to the displayed text, a line and column to the original one. */
   revealPosition(position: RevealPosition, shouldHighlight?: boolean): void {
-    this.lineToScrollTo = null;
-    this.selectionToSet = null;
+    this.#dropStoredPlace();
     this.positionToReveal = {position, shouldHighlight};
     this.#revealIfNeeded();
+  }
+
+  #dropStoredPlace(): void {
+    this.selectionToSet = null;
+    this.lineToScrollTo = null;
   }
 
   #revealIfNeeded(): void {
@@ -814,7 +825,10 @@ export class SourceFrameImpl
 
   #scrollIfNeeded(): void {
     if (this.lineToScrollTo !== null && this.loaded && !this.#isPrettyTextAwaited && this.isShowing()) {
-      const offset = this.textEditor.toOffset({lineNumber: this.lineToScrollTo, columnNumber: 0});
+      const {doc, selection} = this.textEditor.state;
+      const start = this.textEditor.toOffset({lineNumber: this.lineToScrollTo, columnNumber: 0});
+      // The line may be much longer than the view.
+      const offset = doc.lineAt(selection.main.head).from === start ? selection.main.head : start;
       this.lineToScrollTo = null;
       this.textEditor.dispatch({effects: EditorView.scrollIntoView(offset, {y: 'start', yMargin: 0})});
     }
