@@ -101,6 +101,87 @@ test('a page whose headers are overridden still reaches other local servers', as
   expect(problems).toEqual([]);
 });
 
+test('a page and a worker whose contents are overridden still reach other local servers', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<iframe src="{{otherOrigin}}/frame.html"></iframe>',
+    'frame.html': '',
+    'stock.json': '{"apples":3}',
+    'worker.js': 'fetch("{{otherOrigin}}/stock.json").then(({status}) => postMessage(status), postMessage)',
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  const receive = () =>
+    site.evaluate(`Promise.all([
+      fetch('${site.otherOrigin}/stock.json').then(({status}) => status, String),
+      new Promise(done => { new Worker('worker.js').onmessage = ({data}) => done(data); }),
+    ])`);
+  await page.keyboard.press('Control+R');
+  await page.getByText(/^Load: /).waitFor();
+  expect(await receive()).toEqual([200, 200]);
+  await choose(page, '127.0.0.1', 'Override content');
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await page.getByRole('tab', {name: 'index.html', selected: true}).waitFor();
+  for (const name of ['worker.js', 'frame.html']) {
+    await page.getByRole('tab', {name: 'Network', exact: true}).click();
+    await choose(page, name, 'Override content');
+    await page.getByRole('tab', {name, selected: true}).waitFor();
+  }
+  await site.evaluate('isOld = true');
+  await site.send('Page.reload');
+  await expect.poll(() => site.evaluate('typeof isOld').catch(() => null)).toBe('undefined');
+  expect(await receive()).toEqual([200, 200]);
+  await site.evaluate(`new Promise(done => {
+    const frame = document.querySelector('iframe');
+    frame.onload = () => done(frame.remove());
+    frame.src += '';
+  })`);
+  expect(await receive()).toEqual([200, 200]);
+  expect(problems).toEqual([]);
+});
+
+test('an overridden page follows the redirect after its form, whether the browser or a script sends that', async () => {
+  const site = await workbench.openSite('order');
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  await page.keyboard.press('Control+R');
+  await choose(page, '127.0.0.1', 'Override content');
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await page.locator('.sources .cm-line', {hasText: '<title>'}).click();
+  await page.keyboard.press('End');
+  await page.keyboard.insertText('<i>mine</i>');
+  await page.keyboard.press('Control+S');
+  await expect.poll(() => site.evaluate("fetch('/').then(response => response.text())")).toContain('mine');
+  const thanks = `${site.origin}/thanks.html?caf%E9`;
+  expect(await site.evaluate("fetch('/', {method: 'POST'}).then(({url}) => url)")).toBe(thanks);
+  await site.evaluate("document.forms[0].method = 'post'; document.forms[0].action = ''; document.forms[0].submit()");
+  await expect.poll(() => site.evaluate('location.href').catch(() => null)).toBe(thanks);
+  await site.evaluate("document.cookie = 'left'; location = '/'");
+  await expect.poll(() => site.evaluate('document.cookie && location.href').catch(() => null)).toBe(thanks);
+  expect(problems).toEqual([]);
+});
+
+test('a script that the page loads by a redirect can be overridden', async () => {
+  const site = await workbench.openSite('order');
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'sources'});
+  const cups = () =>
+    site.evaluate(`new Promise(done => {
+      const script = document.createElement('script');
+      script.src = '/latest.js';
+      script.onload = () => done(cups);
+      document.body.append(script);
+    })`);
+  expect(await cups()).toBe(2);
+  const user = debuggerUser(page);
+  await user.open('latest.js');
+  await user.line('cups').click({button: 'right'});
+  await page.getByRole('menuitem', {name: 'Override content'}).click();
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await user.line('cups').click();
+  await page.keyboard.press('Control+A');
+  await page.keyboard.insertText('cups = 3;');
+  await page.keyboard.press('Control+S');
+  await expect.poll(cups).toBe(3);
+  expect(problems).toEqual([]);
+});
+
 test("a response's body is overridden from the Network panel, also after a reload", async () => {
   const site = await workbench.openSite({'index.html': '', 'stock.json': '{"apples":3}'});
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});

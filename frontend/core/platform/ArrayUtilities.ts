@@ -175,3 +175,25 @@ export function sortRange<T>(
   }
   return array;
 }
+
+/**
+ * The newest of the entries, which are sorted from old to new, that fit into the room together. One that is too long is
+ * replaced with what `shorten` makes of it, or else passed over, rather than give up the older ones for it.
+ */
+export function newestThatFit<T>(
+  entries: readonly T[],
+  room: number,
+  sizeOf: (entry: T) => number,
+  shorten = (entry: T): T => entry,
+): T[] {
+  let left = room;
+  const fitting: T[] = [];
+  for (const whole of entries.toReversed()) {
+    const entry = sizeOf(whole) > left ? shorten(whole) : whole;
+    if (sizeOf(entry) <= left) {
+      left -= sizeOf(entry);
+      fitting.unshift(entry);
+    }
+  }
+  return fitting;
+}

@@ -20,6 +20,7 @@ const OTHER_TEXT_TYPES = new Set([
   'application/x-javascript',
   'application/x-json',
   'application/x-jsp',
+  'application/x-mpegurl',
   'application/x-ndjson',
   'application/x-sh',
   'application/x-www-form-urlencoded',
@@ -27,6 +28,8 @@ const OTHER_TEXT_TYPES = new Set([
   'application/xml',
   'application/xml-dtd',
   'application/yaml',
+  'audio/mpegurl',
+  'audio/x-mpegurl',
   'image/svg',
 ]);
 

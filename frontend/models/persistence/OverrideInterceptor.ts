@@ -197,7 +197,7 @@ export class OverrideInterceptor {
       return;
     }
     const project = this.#folder.active() ? this.#folder.project() : null;
-    const storedFile = this.#folder.storedFileForUrl(url);
+    const storedFile = isRedirectOfPage(intercepted) ? null : this.#folder.storedFileForUrl(url);
     if (['Script', 'Document'].includes(intercepted.resourceType)) {
       await this.#moveBreakpoints(intercepted, storedFile);
     }
@@ -224,11 +224,13 @@ export class OverrideInterceptor {
           text && !encoded ? mergeHeaders(headers, [{name: 'content-type', value: `${type}; charset=utf-8`}]) : headers;
         await intercepted.continueRequestWithContent(new Blob([encoded || blob], {type}), false, ownHeaders, true);
       }
+    } else if (headers === intercepted.responseHeaders) {
+      // Nothing is overridden. Sent back, the headers would lose what isn't ASCII.
     } else if (headers.length && intercepted.isRedirect()) {
       await intercepted.continueRequestWithContent(new Blob([], {type}), true, headers, false);
     } else if (mayStream(intercepted, headers) && (await intercepted.continueResponseWithHeaders(headers))) {
       // Fulfilling the request would wait for the whole body, which may never end. And a fulfilled document no longer
-      // counts as local, so the browser would keep it from other servers of this machine.
+      // counts as local. Without HTTPS, no permission makes up for that.
     } else if (headers.length) {
       const body = await intercepted.responseBody();
       if (!ContentData.isError(body)) {
@@ -239,6 +241,19 @@ export class OverrideInterceptor {
       }
     }
   };
+}
+
+/**
+ * A page is stored under the address that it was redirected to, while scripts and images keep the one that was requested.
+ * Some pages send their forms and load the answers by themselves, and not all of them say that they expect HTML.
+ */
+function isRedirectOfPage(intercepted: InterceptedRequest): boolean {
+  const accepts = ([name, value]: [string, unknown]) =>
+    name.toLowerCase() === 'accept' && String(value).includes('text/html');
+  return (
+    intercepted.isRedirect() &&
+    (intercepted.request.method !== 'GET' || Object.entries(intercepted.request.headers).some(accepts))
+  );
 }
 
 /** What the browser has read before a response can be changed. It reads it again only if the request is fulfilled. */

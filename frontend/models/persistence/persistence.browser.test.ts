@@ -198,6 +198,12 @@ test('files are created, written, renamed and deleted in the folder', async () =
   expect(project.fileSystem().isFileExcluded('/build/deep/z.js')).toBe(true);
 });
 
+test('a playlist is written as the text that it is, although browsers call it audio or an application', async () => {
+  const file = await (await addWorkspaceFolder({})).createFile('', 'main.m3u8', '#EXTM3U');
+  file?.setContent('#EXTM3U\n#EXT-X-ENDLIST', false);
+  await expect.poll(() => stored('main.m3u8')).toBe('#EXTM3U\n#EXT-X-ENDLIST');
+});
+
 test('a write that fails is reported and leaves the text unsaved', async () => {
   const [file] = (await addWorkspaceFolder({'src/a.js': 'old'})).uiSourceCodes();
   vi.spyOn(console, 'error').mockReturnValue();

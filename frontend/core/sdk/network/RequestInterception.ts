@@ -7,6 +7,12 @@ import {isSetCookie} from './headers.ts';
 import {MultitargetNetworkManager} from './MultitargetNetworkManager.ts';
 import type {NameValue, NetworkRequest} from './NetworkRequest.ts';
 
+/** What servers at these addresses may ask of others without permission, by the permissions' names. */
+const NETWORKS_WITHIN_REACH: Partial<Record<Protocol.Network.IPAddressSpace, string[]>> = {
+  Loopback: ['loopback-network', 'local-network'],
+  Local: ['local-network'],
+};
+
 /** A request that a target has paused. It waits until it is continued, failed or fulfilled here. */
 export class InterceptedRequest {
   readonly #fetchAgent: FetchApi;
@@ -53,8 +59,32 @@ export class InterceptedRequest {
     const body = encoded ? await content.text() : await encodeOrReport(content);
     const responseCode = isBodyOverridden ? 200 : this.responseStatusCode || 200;
     this.#noteOverride(responseHeaders, isBodyOverridden);
+    await this.#keepLocalAccess();
     void this.#fetchAgent.invoke_fulfillRequest({requestId: this.requestId, responseCode, body, responseHeaders});
     MultitargetNetworkManager.instance().dispatchEventToListeners('RequestFulfilled', this.request.url);
+  }
+
+  /**
+   * Browsers don't know where a fulfilled page or worker comes from, so they would keep it from servers that a local one
+   * reaches. The permission ends with the session that gave it, and an iframe's ends before that of the page.
+   */
+  async #keepLocalAccess(): Promise<void> {
+    const permissions = NETWORKS_WITHIN_REACH[this.networkRequest?.remoteAddressSpace() ?? 'Unknown'];
+    const target = this.networkRequest?.networkManager?.target().outermostTarget();
+    if (!permissions || !target || !['Document', 'Other'].includes(this.resourceType)) {
+      return;
+    }
+    // Without the id, the permission would be for the browser's default profile.
+    const {targetInfo} = await target.targetAgent().invoke_getTargetInfo({});
+    const {origin} = new URL(this.request.url);
+    for (const name of permissions) {
+      void target.browserAgent().invoke_setPermission({
+        permission: {name},
+        setting: 'granted',
+        origin,
+        browserContextId: targetInfo?.browserContextId,
+      });
+    }
   }
 
   /**

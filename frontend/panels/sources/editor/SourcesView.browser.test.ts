@@ -253,6 +253,50 @@ test('tabs return to their places, in whatever order their files come back', asy
   expect(frames.map(frame => frame.uiSourceCode().name())).toEqual(['c.js', 'a.js', 'b.js', 'new.js']);
 });
 
+test.each([
+  ['pretty-printed because the setting says so', 'a();'.repeat(300_000), undefined],
+  ['pretty-printed by the user', 'a(); b();\n'.repeat(300), true],
+  ['the original one by the choice of the user', 'a();'.repeat(300), false],
+])('a reload of the page leaves the text and the cursor as they were: %s', async (_, text, isPretty) => {
+  const served = servedProject('served');
+  const url = 'https://a.test/bundle.js';
+  let frame = await open(served.add(url, text));
+  if (isPretty !== undefined) {
+    await frame.setPretty(isPretty);
+  }
+  await expect.poll(() => frame.textEditor.state.doc.lines > 1).toBe(isPretty !== false);
+  frame.textEditor.dispatch({selection: {anchor: 800}});
+  const state = () => [frame.pretty, frame.textEditor.state.doc.length, frame.textEditor.state.selection.main.head];
+  const before = state();
+  served.removeUISourceCode(url);
+  frame = await open(served.add(url, text));
+  await expect.poll(state).toEqual(before);
+});
+
+test('what the user asks for before a long text is pretty-printed wins over the stored place, also after another reload', async () => {
+  const served = servedProject('served');
+  const url = 'https://a.test/bundle.js';
+  const text = `${'a();'.repeat(300_000)}wanted();${'b();'.repeat(300)}`;
+  const columnNumber = text.indexOf('wanted');
+  let frame = await open(served.add(url, text));
+  const selected = () => {
+    const {doc, selection} = frame.textEditor.state;
+    return [doc.lines > 1, doc.sliceString(selection.main.from, selection.main.to)];
+  };
+  await expect.poll(selected).toEqual([true, '']);
+  frame.textEditor.dispatch({selection: {anchor: 800}});
+  const reload = async () => {
+    served.removeUISourceCode(url);
+    frame = await open(served.add(url, text));
+  };
+  await reload();
+  const to = {lineNumber: 0, columnNumber: columnNumber + 'wanted'.length};
+  frame.revealPosition({from: {lineNumber: 0, columnNumber}, to});
+  expect(selected()).toEqual([false, 'wanted']);
+  await reload();
+  await expect.poll(selected).toEqual([true, 'wanted']);
+});
+
 test('jumps of the cursor are walked back and forth, and move with the text', async () => {
   const frame = await open(project.add('https://a.test/app.js', 'x'.repeat(30)));
   for (let anchor = 1; anchor <= 25; anchor++) {

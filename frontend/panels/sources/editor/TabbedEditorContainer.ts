@@ -429,7 +429,12 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
     const range = new TextRange(start.number - 1, from - start.from, end.number - 1, to - end.from);
     const record = this.#history.record(file);
     if (record) {
+      const frame = this.#currentView instanceof SourceFrameImpl ? this.#currentView : null;
       record.selectionRange = range;
+      record.isRangeOriginal = frame?.isPrettyTextAwaited || undefined;
+      const isPretty = frame?.prettyByUser;
+      // An edit makes the pretty-printed text the original one.
+      record.isPretty = isPretty && docChanged ? undefined : isPretty;
       this.#saveHistory();
     }
     ExtensionBridge.instance().sourceSelectionChanged(file.url(), range);
@@ -437,7 +442,7 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
 
   #onEditorScroll(): void {
     const record = this.#currentFile && this.#history.record(this.#currentFile);
-    if (!record || !(this.#currentView instanceof SourceFrameImpl)) {
+    if (!record || !(this.#currentView instanceof SourceFrameImpl) || this.#currentView.isPrettyTextAwaited) {
       return;
     }
     const {editor} = this.#currentView.textEditor;
@@ -464,8 +469,18 @@ function restorePlace(view: Widget | null, record?: ViewedFileRecord): void {
   if (!(view instanceof SourceFrameImpl)) {
     return;
   }
-  if (record?.selectionRange) {
-    view.setSelection(record.selectionRange);
+  if (record?.isPretty !== undefined) {
+    view.restorePretty(record.isPretty);
+  }
+  const range = record?.selectionRange;
+  if (range && record.isRangeOriginal) {
+    const from = {lineNumber: range.startLine, columnNumber: range.startColumn};
+    const to = {lineNumber: range.endLine, columnNumber: range.endColumn};
+    view.revealPosition({from, to}, false);
+    return;
+  }
+  if (range) {
+    view.setSelection(range);
   }
   if (typeof record?.scrollLineNumber === 'number') {
     view.scrollToLine(record.scrollLineNumber);

@@ -10,7 +10,9 @@ export interface StoredViewedFile {
   url: string;
   resourceTypeName: string;
   selectionRange?: {startLine: number; startColumn: number; endLine: number; endColumn: number};
+  isRangeOriginal?: boolean;
   scrollLineNumber?: number;
+  isPretty?: boolean;
   tabPlace?: number;
 }
 
@@ -18,8 +20,12 @@ export interface ViewedFileRecord {
   readonly url: string;
   readonly resourceType: ResourceType;
   selectionRange?: TextRange;
+  /** The range was selected in the original text, before the pretty-printed one was there. */
+  isRangeOriginal?: boolean;
   /** The top line of the view, counted from 0. */
   scrollLineNumber?: number;
+  /** Whether the user has switched pretty-printing on or off. */
+  isPretty?: boolean;
   /** Tabs are sorted by it. The numbers may have gaps. */
   tabPlace?: number;
 }
@@ -37,10 +43,10 @@ export class ViewedFilesHistory {
   /** Skips entries of an unknown resource type. */
   static fromObject(stored: readonly StoredViewedFile[]): ViewedFilesHistory {
     return new ViewedFilesHistory(
-      stored.flatMap(({url, resourceTypeName, selectionRange, scrollLineNumber, tabPlace}) => {
+      stored.flatMap(({resourceTypeName, selectionRange, ...others}) => {
         const resourceType = ResourceType.fromName(resourceTypeName);
         const range = selectionRange && TextRange.fromObject(selectionRange);
-        return resourceType ? [{url, resourceType, selectionRange: range, scrollLineNumber, tabPlace}] : [];
+        return resourceType ? [{...others, resourceType, selectionRange: range}] : [];
       }),
     );
   }
@@ -49,12 +55,10 @@ export class ViewedFilesHistory {
     return this.#records
       .filter(({url}) => url.length < URL_LENGTH_LIMIT)
       .slice(0, HISTORY_LIMIT)
-      .map(({url, resourceType, selectionRange, scrollLineNumber, tabPlace}) => ({
-        url,
+      .map(({resourceType, selectionRange, ...others}) => ({
+        ...others,
         resourceTypeName: resourceType.name(),
         selectionRange: selectionRange?.serializeToObject(),
-        scrollLineNumber,
-        tabPlace,
       }));
   }
 

@@ -1,4 +1,4 @@
-import {type Setting, Settings} from '#core/common/settings/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
@@ -6,20 +6,10 @@ import {areVersions} from '#models/text_utils/editBetween.ts';
 import {TextEdit, toText} from '#models/text_utils/TextEdit.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-
-interface Draft {
-  /** The canonical id of the file. */
-  id: string;
-  saved: string;
-  text: string;
-  /** The script has come with another text. Nobody expects what was typed before to come back by itself. */
-  isOutdated: boolean;
-}
+import {type Draft, type StoredDraft, storeDrafts, wholeDraft} from './storedDrafts.ts';
 
 /** The setting with what windows had unsaved when they were left. The next window that can show a draft takes it. */
 const DRAFTS = 'page-file-drafts';
-/** In characters. The rest of the storage is for the other settings. */
-const MAX_SIZE_OF_DRAFTS = 2_000_000;
 
 /**
  * Hands the unsaved text of the inspected page's files on when that page or the inspector is loaded again, or when the
@@ -33,7 +23,7 @@ export function keepPageFileDrafts(
   const restored = new WeakMap<UISourceCode, Promise<TextEdit | null>>();
   /** What this window has typed into files that the page has left. */
   const unsaved = new Map<string, Draft>();
-  const stored = Settings.instance().createListSetting<Draft>(DRAFTS, {id: 'string', saved: 'string', text: 'string'});
+  const stored = Settings.instance().createListSetting<StoredDraft>(DRAFTS, {id: 'string'});
   const storedIds = new Set(stored.get().map(({id}) => id));
   const keep = (file: UISourceCode, drafts = unsaved) => {
     // Snippets that have run are also files of the page, but `keepSnippetDrafts` knows what became of their text.
@@ -43,6 +33,46 @@ export function keepPageFileDrafts(
       drafts.set(id, {id, saved: file.content(), text: file.workingCopy(), isOutdated: false});
     }
   };
+  const restoreOwn = (file: UISourceCode, draft: Draft) => {
+    if (PersistenceImpl.instance().binding(file) || NetworkPersistenceManager.instance().storedFileForUrl(file.url())) {
+      // The file on the disk has kept its unsaved text itself.
+      unsaved.delete(draft.id);
+      return null;
+    }
+    if (!showsSavedText(file)) {
+      return null;
+    }
+    const isSame = file.content() === draft.saved;
+    // After a recording, the debugger finds all versions of a script again, beginning with the oldest. And a document may
+    // only have given way to an error page.
+    const [script] = DebuggerWorkspaceBinding.instance().scriptsForUISourceCode(file);
+    draft.isOutdated ||= !isSame && file.contentType().isScript() && script?.wasFound === false;
+    if (draft.isOutdated) {
+      return editOf(draft);
+    }
+    if (isSame) {
+      unsaved.delete(draft.id);
+      file.setWorkingCopy(draft.text);
+    }
+    return null;
+  };
+  const restoreStored = (file: UISourceCode) => {
+    const kept = showsSavedText(file) && stored.reread().findLast(({id}) => id === file.canonicalScriptId());
+    const draft = kept && wholeDraft(kept, file.content());
+    if (!draft) {
+      return null;
+    }
+    const isSame = file.content() === draft.saved;
+    if (draft.isOutdated || (!isSame && file.contentType().isScript())) {
+      // Since then, another program may have come to the same address.
+      return areVersions(draft.saved, file.content()) ? editOf(draft) : null;
+    }
+    if (isSame) {
+      stored.set(stored.get().filter(other => other !== kept));
+      file.setWorkingCopy(draft.text);
+    }
+    return null;
+  };
   const restore = async (file: UISourceCode) => {
     const id = file.canonicalScriptId();
     if (file.project().type() !== 'network' || !(unsaved.has(id) || storedIds.has(id))) {
@@ -50,34 +80,8 @@ export function keepPageFileDrafts(
     }
     await file.requestContentData();
     await PersistenceImpl.instance().whenDecided(file);
-    const url = file.url();
     const own = unsaved.get(id);
-    const kept = own ?? stored.reread().findLast(draft => draft.id === id);
-    if (
-      own &&
-      (PersistenceImpl.instance().binding(file) || NetworkPersistenceManager.instance().storedFileForUrl(url))
-    ) {
-      // The file on the disk has kept its unsaved text itself.
-      unsaved.delete(id);
-    } else if (kept && !file.isDirty() && file.isPresent() && file.savedContent()) {
-      const isSame = file.content() === kept.saved;
-      // After a recording, the debugger finds all versions of a script again, beginning with the oldest. And a document
-      // may only have given way to an error page.
-      const [script] = DebuggerWorkspaceBinding.instance().scriptsForUISourceCode(file);
-      kept.isOutdated ||= !isSame && file.contentType().isScript() && (!own || script?.wasFound === false);
-      if (kept.isOutdated) {
-        // Since then, another program may have come to the same address.
-        const isVersion = own || areVersions(kept.saved, file.content());
-        return isVersion ? TextEdit.between(toText(kept.saved), toText(kept.text)) : null;
-      }
-      if (isSame) {
-        if (!unsaved.delete(id)) {
-          stored.set(stored.get().filter(draft => draft !== kept));
-        }
-        file.setWorkingCopy(kept.text);
-      }
-    }
-    return null;
+    return own ? restoreOwn(file, own) : restoreStored(file);
   };
   workspace.addEventListener('UISourceCodeRemoved', ({data}) => keep(data));
   workspace.addEventListener('ProjectRemoved', ({data}) => {
@@ -99,14 +103,6 @@ export function keepPageFileDrafts(
   return file => restored.get(file);
 }
 
-/** One by one, so that a large text for which the storage has no room doesn't cost the others. */
-function storeDrafts(stored: Setting<Draft[]>, drafts: readonly Draft[]): void {
-  const size = ({saved, text}: Draft) => saved.length + text.length;
-  for (const draft of drafts.toSorted((a, b) => size(a) - size(b))) {
-    // A window that the browser has brought back as it was leaves the same draft again.
-    const others = stored.reread().filter(({id, text}) => id !== draft.id || text !== draft.text);
-    let room = MAX_SIZE_OF_DRAFTS;
-    const newestFirst = [draft, ...others.reverse()].filter(each => size(each) <= room && (room -= size(each)) >= 0);
-    stored.set(newestFirst.reverse());
-  }
-}
+const showsSavedText = (file: UISourceCode) => !file.isDirty() && file.isPresent() && file.savedContent() !== null;
+
+const editOf = ({saved, text}: Draft): TextEdit => TextEdit.between(toText(saved), toText(text));

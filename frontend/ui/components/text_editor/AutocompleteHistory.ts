@@ -1,4 +1,5 @@
 import type {Setting} from '#core/common/settings/Settings.ts';
+import {newestThatFit} from '#core/platform/ArrayUtilities.ts';
 
 const MAX_STORED_ENTRIES = 300;
 
@@ -37,20 +38,8 @@ export class AutocompleteHistory {
     if (text !== this.#entries.at(-1)) {
       this.#entries.push(text);
     }
-    this.#setting.set(this.#newestThatFit());
-  }
-
-  /** Passes over an entry that is too long, rather than give up the older ones for it. */
-  #newestThatFit(): string[] {
-    let left = MAX_STORED_LENGTH;
-    const entries: string[] = [];
-    for (const entry of this.#entries.slice(-MAX_STORED_ENTRIES).reverse()) {
-      if (entry.length <= left) {
-        left -= entry.length;
-        entries.unshift(entry);
-      }
-    }
-    return entries;
+    const newest = this.#entries.slice(-MAX_STORED_ENTRIES);
+    this.#setting.set(newestThatFit(newest, MAX_STORED_LENGTH, ({length}) => length));
   }
 
   #dropUnsentText(): void {

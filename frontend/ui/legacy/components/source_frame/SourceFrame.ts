@@ -166,13 +166,13 @@ export class SourceFrameImpl
   #hasEndlessLine = false;
   /** The indentation of the pretty-printed text. */
   #indent = '';
-  /** The user has switched pretty-printing off. */
-  #prefersOriginal = false;
+  #prettyByUser?: boolean;
   /** Minified text is laid out if the setting says so. */
   #mayAutoPrettyPrint = false;
   /** What the setting was when the text was last shown. */
   #autoPrettyPrint = false;
   #isPrettyBySetting = false;
+  #isPrettyTextAwaited = false;
   #mappingOfNextDocument: FormatterSourceMapping | null = null;
   /**
    * Where the text is to be scrolled to in the next frame. That may take long, as in a hidden window, and meanwhile the
@@ -213,6 +213,16 @@ export class SourceFrameImpl
 
   get pretty(): boolean {
     return this.prettyInternal;
+  }
+
+  /** Whether the user has switched pretty-printing on or off for this text. Else it is left to the setting. */
+  get prettyByUser(): boolean | undefined {
+    return this.#prettyByUser;
+  }
+
+  /** True while the original text is shown because the formatter is still working. */
+  get isPrettyTextAwaited(): boolean {
+    return this.#isPrettyTextAwaited;
   }
 
   get wasmDisassembly(): WasmDisassembly | null {
@@ -268,6 +278,10 @@ export class SourceFrameImpl
       EditorView.updateListener.of(({selectionSet, docChanged}) => {
         if (selectionSet || docChanged) {
           this.updateSourcePosition();
+          if (this.#isPrettyTextAwaited && !this.muteChangeEventsForSetContent) {
+            // The user has gone elsewhere before the pretty-printed text was there.
+            this.#dropStoredPlace();
+          }
         }
         if (docChanged && !this.muteChangeEventsForSetContent) {
           this.onTextChanged();
@@ -353,9 +367,11 @@ export class SourceFrameImpl
   protected onTextChanged(): void {
     // A text that is still being prepared, such as the pretty-printed one, would replace what was typed.
     this.#wish++;
+    this.#isPrettyTextAwaited = false;
     this.rawContent = this.textEditor.state.doc;
     if (this.prettyInternal || this.formattedMap) {
       this.prettyInternal = false;
+      this.#prettyByUser = undefined;
       this.formattedMap = null;
       this.updatePrettyPrintState();
       updateEditor(this.textEditor, {effects: this.#lineNumberSlot.reconfigure([])});
@@ -452,7 +468,7 @@ export class SourceFrameImpl
     return (
       this.#mayAutoPrettyPrint &&
       this.#autoPrettyPrint &&
-      !this.#prefersOriginal &&
+      this.#prettyByUser !== false &&
       text.length <= LONGEST_AUTO_PRETTY_PRINT &&
       isMinified(text)
     );
@@ -525,7 +541,7 @@ export class SourceFrameImpl
       }
     }
     if (text.length > LONG_TEXT && !this.loaded) {
-      // Show the original text while the formatter works.
+      this.#isPrettyTextAwaited = true;
       await this.setContent(text);
     }
     await this.#layOut(true);
@@ -612,7 +628,7 @@ export class SourceFrameImpl
 
   /** Switches between pretty-printed and original text. The selection stays on the same code. */
   async setPretty(on: boolean): Promise<void> {
-    this.#prefersOriginal = !on;
+    this.#prettyByUser = on;
     this.#isPrettyBySetting = false;
     await this.#layOut(on);
   }
@@ -628,6 +644,11 @@ export class SourceFrameImpl
     if (wish !== this.#wish) {
       return;
     }
+    if (this.#isPrettyTextAwaited && !formatted) {
+      this.#dropStoredPlace();
+    }
+    this.#isPrettyTextAwaited = false;
+    const hasPlace = (this.selectionToSet ?? this.lineToScrollTo) !== null;
     this.#mappingOfNextDocument = formatted?.formattedMapping ?? null;
     const replacement = this.setContent(formatted?.formattedContent ?? original);
     const replacementWish = this.#wish;
@@ -636,7 +657,7 @@ export class SourceFrameImpl
       return;
     }
     this.prettyBaseDoc = formatted && this.baseDoc;
-    if (wasLoaded) {
+    if (wasLoaded && !hasPlace) {
       const [head, anchor] = this.#replacedSelection.map(([line, column]) => {
         const [lineNumber, columnNumber] = this.rawToPrettyLocation(line, column);
         return {lineNumber, columnNumber};
@@ -662,6 +683,14 @@ export class SourceFrameImpl
   protected updatePrettyPrintState(): void {
     this.prettyToggle.setEnabled(!this.loadError);
     this.prettyToggle.setToggled(this.prettyInternal);
+  }
+
+  /** To be called before the text is loaded, with what the user has chosen for it earlier. */
+  restorePretty(on: boolean): void {
+    if (this.prettyToggle.visible()) {
+      this.#prettyByUser = on;
+      this.prettyInternal = on;
+    }
   }
 
   /** With `autoPrettyPrint`, minified text is pretty-printed at once, unless the user has switched that off. */
@@ -736,10 +765,14 @@ export class SourceFrameImpl
 
   /** An offset refers to the displayed text, a line and column to the original one. */
   revealPosition(position: RevealPosition, shouldHighlight?: boolean): void {
-    this.lineToScrollTo = null;
-    this.selectionToSet = null;
+    this.#dropStoredPlace();
     this.positionToReveal = {position, shouldHighlight};
     this.#revealIfNeeded();
+  }
+
+  #dropStoredPlace(): void {
+    this.selectionToSet = null;
+    this.lineToScrollTo = null;
   }
 
   #revealIfNeeded(): void {
@@ -773,7 +806,7 @@ export class SourceFrameImpl
 
   #selectIfNeeded(): void {
     const range = this.selectionToSet;
-    if (range && this.loaded && this.isShowing()) {
+    if (range && this.loaded && !this.#isPrettyTextAwaited && this.isShowing()) {
       this.selectionToSet = null;
       const selection = this.textEditor.createSelection(
         {lineNumber: range.endLine, columnNumber: range.endColumn},
@@ -791,8 +824,11 @@ export class SourceFrameImpl
   }
 
   #scrollIfNeeded(): void {
-    if (this.lineToScrollTo !== null && this.loaded && this.isShowing()) {
-      const offset = this.textEditor.toOffset({lineNumber: this.lineToScrollTo, columnNumber: 0});
+    if (this.lineToScrollTo !== null && this.loaded && !this.#isPrettyTextAwaited && this.isShowing()) {
+      const {doc, selection} = this.textEditor.state;
+      const start = this.textEditor.toOffset({lineNumber: this.lineToScrollTo, columnNumber: 0});
+      // The line may be much longer than the view.
+      const offset = doc.lineAt(selection.main.head).from === start ? selection.main.head : start;
       this.lineToScrollTo = null;
       this.textEditor.dispatch({effects: EditorView.scrollIntoView(offset, {y: 'start', yMargin: 0})});
     }
