@@ -1,11 +1,12 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {CPUThrottlingManager, LowTierThrottlingOption} from '#core/sdk/emulation/CPUThrottlingManager.ts';
+import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
-import {attachToNode} from '#testing/realTargets.ts';
+import {attachToNode, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {BackgroundRecording, CPUProfileRecording, TraceRecording, untilTargetsAreThere} from './Recordings.ts';
@@ -52,6 +53,22 @@ test('a reload whose recording is refused leaves the page at its address and awa
   await peer.settled();
   expect(peer.sent('Page.navigate').map(({url}) => url)).toEqual(['about:blank', ADDRESS]);
   expect(TargetManager.instance().allTargetsSuspended()).toBe(false);
+});
+
+test('a reload while the page is still on its way back waits for it', async () => {
+  const {target, page} = await attachToPage('basic');
+  await page.send('Network.enable');
+  const conditions = {offline: false, latency: 300, downloadThroughput: -1, uploadThroughput: -1};
+  await page.send('Network.emulateNetworkConditions', conditions);
+  const recording = new TraceRecording(CLIENT, OPTIONS, () => {});
+  await recording.start();
+  const tree = target.model(ResourceTreeModel)!;
+  const reloaded = tree.once('WillReloadPage');
+  await tree.reloadPage();
+  await reloaded;
+  await recording.dispose();
+  await vi.waitUntil(() => page.evaluate(`document.readyState === 'complete'`).catch(() => false));
+  expect(await page.evaluate('location.href')).toBe(`${page.origin}/`);
 });
 
 test('a refused stop is a failure, after which throttling is back and the events so far can be had', async () => {
