@@ -9,8 +9,10 @@ import {judgeCategories, runsIn} from './categories.ts';
 import {type AccessibilityRule, checkAccessibility, mergeFrames} from './evidence/checkAccessibility.ts';
 import {describeElement} from './evidence/describeElement.ts';
 import type {Evidence} from './evidence/Evidence.ts';
+import {loadSourceMap} from './evidence/loadSourceMap.ts';
 import {PageLog} from './evidence/PageLog.ts';
 import {readPage} from './evidence/readPage.ts';
+import {readScripts} from './evidence/readScripts.ts';
 import {readText} from './evidence/readText.ts';
 import {TraceRecorder} from './evidence/TraceRecorder.ts';
 import {endIfStuck, evaluate, framesOf, vectorImagesOf, World} from './evidence/World.ts';
@@ -196,10 +198,11 @@ class Audit {
     const {readTrace} = await import('./evidence/TraceFacts.ts');
     evidence.trace = wantsTrace
       ? await readTrace({
-          events,
+          events: mode === 'navigation' ? [...events, ...(await readScripts(this.#session, events))] : events,
           isNavigation: mode === 'navigation',
           simulatesNetwork: flags.throttlingMethod === 'simulate',
           formFactor: flags.formFactor,
+          resolveSourceMap: script => loadSourceMap(this.#session, script),
         })
       : null;
     if (wantsTrace && mode === 'navigation' && evidence.trace?.firstContentfulPaint === undefined) {

@@ -160,12 +160,14 @@ function measureSources(sourceMap: SourceMap, content: string): GeneratedFileSiz
   const lineLengths = content.split('\n').map(line => line.length);
   const files = new Map<string, number>();
   let unmappedBytes = content.length;
-  const mappings = sourceMap.mappings();
-  for (const [index, {lineNumber, columnNumber, sourceURL}] of mappings.entries()) {
+  let mapping = sourceMap.mappingAt(0);
+  for (let index = 1; mapping; index++) {
+    const next = sourceMap.mappingAt(index);
+    const {lineNumber, columnNumber, sourceURL} = mapping;
+    mapping = next;
     if (!sourceURL) {
       continue;
     }
-    const next = mappings[index + 1];
     const end = next?.lineNumber === lineNumber ? next.columnNumber : lineLengths[lineNumber];
     if (!(columnNumber <= end && end <= lineLengths[lineNumber])) {
       return {
