@@ -198,7 +198,10 @@ class Audit {
     const {readTrace} = await import('./evidence/TraceFacts.ts');
     evidence.trace = wantsTrace
       ? await readTrace({
-          events: mode === 'navigation' ? [...events, ...(await readScripts(this.#session, events))] : events,
+          events:
+            mode === 'navigation'
+              ? [...events, ...(await readScripts(this.#session, events, this.#log.requests))]
+              : events,
           isNavigation: mode === 'navigation',
           simulatesNetwork: flags.throttlingMethod === 'simulate',
           formFactor: flags.formFactor,

@@ -1,35 +1,36 @@
-import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {type Event, isV8SourceRundownEvent} from '#models/trace/types/Events.ts';
+import {decode} from '#core/common/resources/Base64.ts';
+import {type Event, isResourceSendRequest, isV8SourceRundownEvent} from '#models/trace/types/Events.ts';
 import type {Session} from '#services/dedezuduz/Session.ts';
+import type {RequestRecord} from './Evidence.ts';
 
 const SOURCES_CATEGORY = 'disabled-by-default-rorezuvu.v8-source-rundown-sources';
 
 /**
- * The texts of the scripts that a trace reports, as further events of the trace. Recording them would slow the page down
- * while it is measured.
+ * The texts of the script files that a trace reports, as further events of the trace. Recording them would slow the page
+ * down while it is measured, and the engine soon forgets scripts that have nothing left to run.
  */
-export async function readScripts(session: Session, events: readonly Event[]): Promise<Event[]> {
-  const urls = new Map<string, string>();
-  const stopListening = session.on<Protocol.Debugger.ScriptParsedEvent>('Debugger.scriptParsed', ({scriptId, url}) =>
-    urls.set(scriptId, url),
-  );
-  // Otherwise a `debugger` statement would stop the page.
-  await session.send('Debugger.setSkipAllPauses', {skip: true});
-  await session.send('Debugger.enable', {});
+export async function readScripts(
+  session: Session,
+  events: readonly Event[],
+  requests: ReadonlyMap<string, RequestRecord>,
+): Promise<Event[]> {
+  const requestIds = new Map<string, string>();
+  for (const event of events) {
+    // A document isn't the text of the scripts in it.
+    if (isResourceSendRequest(event) && requests.get(event.args.data.requestId)?.type !== 'Document') {
+      requestIds.set(event.args.data.url, event.args.data.requestId);
+    }
+  }
   const texts = events.filter(isV8SourceRundownEvent).map(async (report): Promise<Event[]> => {
-    const {isolate, scriptId, url, sourceUrl} = report.args.data;
-    const id = String(scriptId);
-    // The trace may also have scripts of a process that the page has left.
-    if (!url || ![url, sourceUrl].includes(urls.get(id))) {
+    const {isolate, scriptId, url = ''} = report.args.data;
+    const requestId = requestIds.get(url);
+    // The browser drops very large answers.
+    const answer = requestId && (await session.send('Network.getResponseBody', {requestId}).catch(() => null));
+    if (!answer) {
       return [];
     }
-    // The engine may drop a script at any time.
-    const source = await session.send('Debugger.getScriptSource', {scriptId: id}).catch(() => null);
-    const data = {isolate, scriptId, sourceText: source?.scriptSource};
-    return source ? [{...report, cat: SOURCES_CATEGORY, args: {data}}] : [];
+    const sourceText = answer.base64Encoded ? new TextDecoder().decode(decode(answer.body)) : answer.body;
+    return [{...report, cat: SOURCES_CATEGORY, args: {data: {isolate, scriptId, sourceText}}}];
   });
-  const found = (await Promise.all(texts)).flat();
-  await session.send('Debugger.disable');
-  stopListening();
-  return found;
+  return (await Promise.all(texts)).flat();
 }
