@@ -190,18 +190,18 @@ class Audit {
     onPhase('gathering');
     const events = mode === 'snapshot' ? [] : await this.#recorder.stop();
     this.#log.stop();
-    const evidence = await this.#gather();
+    const wantsTrace = events.length > 0 && categoryIDs.includes('performance');
+    const [evidence, scripts] = await Promise.all([
+      this.#gather(),
+      wantsTrace && mode === 'navigation' ? readScripts(this.#session, events, this.#log.requests) : [],
+    ]);
 
     onPhase('auditing');
-    const wantsTrace = events.length > 0 && categoryIDs.includes('performance');
     // Load the large trace model only now: a snapshot doesn't need it.
     const {readTrace} = await import('./evidence/TraceFacts.ts');
     evidence.trace = wantsTrace
       ? await readTrace({
-          events:
-            mode === 'navigation'
-              ? [...events, ...(await readScripts(this.#session, events, this.#log.requests))]
-              : events,
+          events: [...events, ...scripts],
           isNavigation: mode === 'navigation',
           simulatesNetwork: flags.throttlingMethod === 'simulate',
           formFactor: flags.formFactor,
