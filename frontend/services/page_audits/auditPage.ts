@@ -205,7 +205,8 @@ class Audit {
           isNavigation: mode === 'navigation',
           simulatesNetwork: flags.throttlingMethod === 'simulate',
           formFactor: flags.formFactor,
-          resolveSourceMap: script => loadSourceMap(this.#session, script),
+          // Only used together with the texts.
+          resolveSourceMap: scripts.length ? script => loadSourceMap(this.#session, script) : undefined,
         })
       : null;
     if (wantsTrace && mode === 'navigation' && evidence.trace?.firstContentfulPaint === undefined) {
