@@ -55,7 +55,10 @@ test('a reload whose recording is refused leaves the page at its address and awa
   expect(TargetManager.instance().allTargetsSuspended()).toBe(false);
 });
 
-test('a reload while the page is still on its way back waits for it', async () => {
+test.each([
+  ['waits for it', ''],
+  ['is forgotten if the page goes elsewhere', 'frame.html'],
+])('a reload while the page is still on its way back %s', async (_, elsewhere) => {
   const {target, page} = await attachToPage('basic');
   await page.send('Network.enable');
   const conditions = {offline: false, latency: 300, downloadThroughput: -1, uploadThroughput: -1};
@@ -63,12 +66,11 @@ test('a reload while the page is still on its way back waits for it', async () =
   const recording = new TraceRecording(CLIENT, OPTIONS, () => {});
   await recording.start();
   const tree = target.model(ResourceTreeModel)!;
-  const reloaded = tree.once('WillReloadPage');
   await tree.reloadPage();
-  await reloaded;
+  await (elsewhere ? page.send('Page.navigate', {url: `${page.origin}/${elsewhere}`}) : tree.once('WillReloadPage'));
   await recording.dispose();
-  await vi.waitUntil(() => page.evaluate(`document.readyState === 'complete'`).catch(() => false));
-  expect(await page.evaluate('location.href')).toBe(`${page.origin}/`);
+  const address = () => page.evaluate('location.href').catch(() => '');
+  await expect.poll(address).toBe(`${page.origin}/${elsewhere}`);
 });
 
 test('a refused stop is a failure, after which throttling is back and the events so far can be had', async () => {

@@ -30,7 +30,7 @@ const str_ = i18n.registerUIStrings('panels/timeline/recording/Recordings', UISt
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const BLANK_PAGE = 'about:blank';
-/** How the browser says that an address leads to a download, or to nothing, and the page stays. */
+/** How the browser says that an address leads to no document, or that the page went elsewhere before it came. */
 const NO_DOCUMENT = 'net::ERR_ABORTED';
 /** In milliseconds. */
 const RECORDING_AFTER_LOAD = 5000;
@@ -152,7 +152,9 @@ export class TraceRecording implements Recording {
     this.#returnAddress = null;
     const arrival = tree.once('PrimaryPageChanged');
     const response = await tree.navigate(address);
-    if (!response.getError() && response.errorText !== NO_DOCUMENT) {
+    if (response.getError() || response.errorText === NO_DOCUMENT) {
+      tree.cancelPendingReload();
+    } else {
       await arrival;
     }
     tree.resumeReload();
