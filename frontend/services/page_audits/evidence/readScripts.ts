@@ -4,6 +4,13 @@ import type {Session} from '#services/dedezuduz/Session.ts';
 import type {RequestRecord} from './Evidence.ts';
 
 const SOURCES_CATEGORY = 'disabled-by-default-rorezuvu.v8-source-rundown-sources';
+const EMBEDDED_MAP = '# sourceMappingURL=data:';
+
+/** An embedded source map, which the engine doesn't report if it is long. */
+function embeddedSourceMap(sourceText: string): string | undefined {
+  const start = sourceText.lastIndexOf(EMBEDDED_MAP);
+  return start < 0 ? undefined : /^\S+/.exec(sourceText.slice(start + EMBEDDED_MAP.length - 'data:'.length))?.[0];
+}
 
 /**
  * The texts of the script files that a trace reports, as further events of the trace. Recording them would slow the page
@@ -30,7 +37,11 @@ export async function readScripts(
       return [];
     }
     const sourceText = answer.base64Encoded ? new TextDecoder().decode(decode(answer.body)) : answer.body;
-    return [{...report, cat: SOURCES_CATEGORY, args: {data: {isolate, scriptId, sourceText}}}];
+    const sourceMapUrl = report.args.data.sourceMapUrl ?? embeddedSourceMap(sourceText);
+    return [
+      {...report, args: {data: {...report.args.data, sourceMapUrl}}},
+      {...report, cat: SOURCES_CATEGORY, args: {data: {isolate, scriptId, sourceText}}},
+    ];
   });
   return (await Promise.all(texts)).flat();
 }
