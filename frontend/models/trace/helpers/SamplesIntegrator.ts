@@ -26,6 +26,9 @@ export function sampleTimeToMicro(time: Milli): Micro {
 /** What the engine does between two steps of a script. No script runs inside. */
 const ENGINE_WORK = /^V8\.(?:Compile|Parse|StackGuard|HandleInterrupts|BytecodeBudget|.*(?:Maglev|Optimiz))/;
 
+/** A stack that is longer has lost its callers: the engine reports 255 entries, some of which are its own. */
+const LONGEST_STACK = 250;
+
 function sampleTraceIdOf({args}: Event): number | undefined {
   return args?.beginData ? args.beginData.sampleTraceId : (args?.sampleTraceId ?? args?.data?.sampleTraceId);
 }
@@ -192,12 +195,17 @@ export class SamplesIntegrator {
    * How many of the open calls are missing at the start of the stack. Of a deep one the engine only reports the innermost
    * functions, and of a recursion sometimes just the last.
    */
-  #lostCallers([outermost]: readonly ProfileNode[]): number {
-    const position =
-      outermost && this.#isInSingleCall()
-        ? this.#openCalls.findIndex(call => SamplesIntegrator.framesAreEqual(call.callFrame, outermost.callFrame))
-        : 0;
-    return Math.max(0, position);
+  #lostCallers(stack: readonly ProfileNode[]): number {
+    if (!stack.length || !this.#isInSingleCall()) {
+      return 0;
+    }
+    const open = this.#openCalls;
+    const position = open.findIndex(call => SamplesIntegrator.framesAreEqual(call.callFrame, stack[0].callFrame));
+    if (position >= 0 || stack.length < LONGEST_STACK) {
+      return Math.max(0, position);
+    }
+    // Of the callers, only the function that the event runs is sure to be still there.
+    return Math.min((this.#lockedDepths.at(-1) ?? 0) + 1, open.length);
   }
 
   /**

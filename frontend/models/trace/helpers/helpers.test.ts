@@ -256,6 +256,16 @@ describe('samples become calls', () => {
       'a 110-200, b 110-200, c 110-130, d 110-120, e 120-130',
     ],
     [
+      'and one so deep that it lacks them all leaves the function that the event runs',
+      [script],
+      [
+        [110, 'a b'],
+        [120, 'f '.repeat(250).trim()],
+        [130, 'a'],
+      ],
+      `a 110-200, b 110-120${', f 120-130'.repeat(250)}`,
+    ],
+    [
       'after a mark in code that no event runs',
       [complete('RunTask', 100, 100), instant('mark', 105, {data: {sampleTraceId: 7}})],
       [
