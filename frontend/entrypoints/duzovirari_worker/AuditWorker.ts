@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
-import {Runtime} from '#core/root/Runtime.ts';
+import {experiments, Runtime} from '#core/root/Runtime.ts';
 import {DedezuduzConnectionHelper} from '#services/dedezuduz/DedezuduzConnection.ts';
 import type {AuditRun} from '#services/page_audits/AuditReport.ts';
 import {navigation, snapshot, startTimespan} from '#services/page_audits/auditPage.ts';
@@ -35,6 +35,9 @@ async function chooseLocale([wanted]: string[]): Promise<void> {
     await i18n.fetchAndRegisterLocaleData(locale.locale);
   }
 }
+
+// Source maps ask for it.
+experiments.register('use-source-map-scopes', '');
 
 /** Answers the inspector's audit requests, each by one reply, and never fails on its own thread. */
 export class AuditWorker {

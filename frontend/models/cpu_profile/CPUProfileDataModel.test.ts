@@ -93,13 +93,30 @@ test.each([
     ],
   ],
   ['one before another function', [2, 2, 3, 4, 4], [[0, 2]]],
+  ['the last function of a recursion', [6, 6, 7, 6, 6], [[0, 5]]],
+  [
+    'a function that was no recursion',
+    [5, 5, 7, 5, 5],
+    [
+      [0, 2],
+      [3, 2],
+    ],
+  ],
 ])(
   '%s: in the middle of a call it is a stack that could not be read, else it ends the call',
   (_, samples, expected) => {
     const profile = new CPUProfileDataModel({
       startTime: 0,
       endTime: 5000,
-      nodes: [node(1, '(root)', {children: [2, 3, 4]}), node(2, 'a', {}), node(3, '(program)', {}), node(4, 'b', {})],
+      nodes: [
+        node(1, '(root)', {children: [2, 3, 4, 7]}),
+        node(2, 'a', {children: [5]}),
+        node(3, '(program)', {}),
+        node(4, 'b', {}),
+        node(5, 'f', {children: [6]}),
+        node(6, 'f', {}),
+        node(7, 'f', {}),
+      ],
       samples,
       timeDeltas: [0, 1000, 1000, 1000, 1000],
     });

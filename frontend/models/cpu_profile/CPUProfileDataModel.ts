@@ -141,21 +141,22 @@ export class CPUProfileDataModel extends ProfileTreeModel {
   }
 
   /**
-   * Whether the engine couldn't read the stack at this sample. It then reports "(program)" in the middle of a call, which
-   * goes on with the next sample.
+   * Whether the engine couldn't read the stack at this sample. In the middle of a call it then reports "(program)", or only
+   * the innermost function of a recursion. The call goes on with the next sample.
    */
   isUnreadable(sampleIndex: number): boolean {
     const {samples, programNode} = this;
-    if (samples[sampleIndex] !== programNode?.id) {
+    const [before, node, after] = [-1, 0, 1].map(distance => this.nodeByIndex(sampleIndex + distance));
+    if (!node || node.depth || (node !== programNode && !isRecursionOf(node, before))) {
       return false;
     }
-    for (let distance = 1; distance <= SAMPLES_BETWEEN_UNREADABLE; distance++) {
-      if ([samples[sampleIndex - distance], samples[sampleIndex + distance]].includes(programNode.id)) {
+    for (let distance = 1; node === programNode && distance <= SAMPLES_BETWEEN_UNREADABLE; distance++) {
+      if ([samples[sampleIndex - distance], samples[sampleIndex + distance]].includes(node.id)) {
         return false;
       }
     }
-    const [before, after] = [sampleIndex - 1, sampleIndex + 1].map(index => outermostOf(this.nodeByIndex(index)));
-    return before !== null && before === after;
+    const outermost = outermostOf(before);
+    return outermost !== null && outermost !== node && outermost === outermostOf(after);
   }
 
   /**
@@ -214,4 +215,13 @@ function stackOf(node: ProfileNode): ProfileNode[] {
     stack.push(current);
   }
   return stack.reverse();
+}
+
+/** Whether the function is on the stack of this node several times. */
+function isRecursionOf({callUID}: ProfileNode, innermost: ProfileNode | null): boolean {
+  let count = 0;
+  for (let node = innermost; node; node = node.parent) {
+    count += Number(node.callUID === callUID);
+  }
+  return count > 1;
 }

@@ -9,8 +9,10 @@ import {judgeCategories, runsIn} from './categories.ts';
 import {type AccessibilityRule, checkAccessibility, mergeFrames} from './evidence/checkAccessibility.ts';
 import {describeElement} from './evidence/describeElement.ts';
 import type {Evidence} from './evidence/Evidence.ts';
+import {loadSourceMap} from './evidence/loadSourceMap.ts';
 import {PageLog} from './evidence/PageLog.ts';
 import {readPage} from './evidence/readPage.ts';
+import {readScripts} from './evidence/readScripts.ts';
 import {readText} from './evidence/readText.ts';
 import {TraceRecorder} from './evidence/TraceRecorder.ts';
 import {endIfStuck, evaluate, framesOf, vectorImagesOf, World} from './evidence/World.ts';
@@ -188,18 +190,23 @@ class Audit {
     onPhase('gathering');
     const events = mode === 'snapshot' ? [] : await this.#recorder.stop();
     this.#log.stop();
-    const evidence = await this.#gather();
+    const wantsTrace = events.length > 0 && categoryIDs.includes('performance');
+    const [evidence, scripts] = await Promise.all([
+      this.#gather(),
+      wantsTrace && mode === 'navigation' ? readScripts(this.#session, events, this.#log.requests) : [],
+    ]);
 
     onPhase('auditing');
-    const wantsTrace = events.length > 0 && categoryIDs.includes('performance');
     // Load the large trace model only now: a snapshot doesn't need it.
     const {readTrace} = await import('./evidence/TraceFacts.ts');
     evidence.trace = wantsTrace
       ? await readTrace({
-          events,
+          events: [...events, ...scripts],
           isNavigation: mode === 'navigation',
           simulatesNetwork: flags.throttlingMethod === 'simulate',
           formFactor: flags.formFactor,
+          // Only used together with the texts.
+          resolveSourceMap: scripts.length ? script => loadSourceMap(this.#session, script) : undefined,
         })
       : null;
     if (wantsTrace && mode === 'navigation' && evidence.trace?.firstContentfulPaint === undefined) {

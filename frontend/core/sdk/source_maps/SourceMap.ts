@@ -141,11 +141,12 @@ export class SourceMap {
   /** Sorted by position in the compiled code. */
   mappings(): MappingEntry[] {
     const {length} = this.#process();
-    this.#mappings ??= Array.from({length}, (_, index) => this.#entry(index)!);
+    this.#mappings ??= Array.from({length}, (_, index) => this.mappingAt(index)!);
     return this.#mappings;
   }
 
-  #entry(index: number): MappingEntry | null {
+  /** One of `mappings()`, without keeping them all: a large map has millions. Null beyond the last one. */
+  mappingAt(index: number): MappingEntry | null {
     const table = this.#process();
     if (index < 0 || index >= table.length) {
       return null;
@@ -197,7 +198,7 @@ export class SourceMap {
     if (inlineFrameIndex && this.#scopesInfo) {
       return this.#findCallsite(this.#scopesInfo, lineNumber, columnNumber, inlineFrameIndex);
     }
-    return this.#entry(table.lastIndexAt(lineNumber, columnNumber));
+    return this.mappingAt(table.lastIndexAt(lineNumber, columnNumber));
   }
 
   /** The position where the function that was inlined here is called. */
@@ -227,7 +228,7 @@ export class SourceMap {
   findEntryRanges(lineNumber: number, columnNumber: number): EntryRanges | null {
     const table = this.#process();
     const index = table.lastIndexAt(lineNumber, columnNumber);
-    const sourceURL = this.#entry(index)?.sourceURL;
+    const sourceURL = this.mappingAt(index)?.sourceURL;
     if (sourceURL === undefined) {
       return null;
     }
@@ -318,7 +319,7 @@ export class SourceMap {
     const index = [reverseMappings[position], reverseMappings[position - 1]].find(
       candidate => candidate !== undefined && table.sourceLine(candidate) === lineNumber,
     );
-    return index === undefined ? null : this.#entry(index);
+    return index === undefined ? null : this.mappingAt(index);
   }
 
   /** All entries for the last source position at or before the given one, as indices of `mappings()`. */
@@ -335,7 +336,7 @@ export class SourceMap {
   }
 
   findReverseEntries(sourceURL: string, lineNumber: number, columnNumber: number): MappingEntry[] {
-    return this.findReverseIndices(sourceURL, lineNumber, columnNumber).map(index => this.#entry(index)!);
+    return this.findReverseIndices(sourceURL, lineNumber, columnNumber).map(index => this.mappingAt(index)!);
   }
 
   findReverseRanges(sourceURL: string, lineNumber: number, columnNumber: number): TextRange[] {

@@ -4,7 +4,7 @@ import {EmptyUrlString, type UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {PageResourceLoader, type PageResourceLoadInitiator} from '#core/sdk/page/PageResourceLoader.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import type {SourceMap} from './SourceMap.ts';
-import type {SourceMapPayload} from './SourceMapPayload.ts';
+import {parseSourceMap, type SourceMapPayload} from './SourceMapPayload.ts';
 
 export const Events = Object.freeze({
   SourceMapWillAttach: 'SourceMapWillAttach',
@@ -184,9 +184,8 @@ export class SourceMapManager<T extends SourceMapClient> extends ObjectWrapper<E
 /** Rejects if there is no source map at the URL. */
 export async function loadSourceMap(url: string, initiator: PageResourceLoadInitiator): Promise<SourceMapPayload> {
   const {content} = await PageResourceLoader.instance().loadResource(url, initiator);
-  // Some servers begin the file with a line that keeps other sites from running it as a script.
-  const payload: unknown = JSON.parse(content.replace(/^\uFEFF?(?:\)\]\}.*(?:\n|$))?/, ''));
-  if (!isSourceMap(payload)) {
+  const payload = parseSourceMap(content);
+  if (!payload) {
     throw new Error(`There is no source map at ${url}`);
   }
   return payload;
@@ -202,9 +201,4 @@ export async function tryLoadSourceMap(
   } catch {
     return null;
   }
-}
-
-function isSourceMap(payload: unknown): payload is SourceMapPayload {
-  const {sections, sources} = Object(payload) as Partial<SourceMapPayload>;
-  return Array.isArray(sections) || Array.isArray(sources);
 }

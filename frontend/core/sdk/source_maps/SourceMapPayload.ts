@@ -22,3 +22,19 @@ export interface SourceMapSection {
   map?: SourceMapPayload;
   url?: string;
 }
+
+function isSourceMap(payload: unknown): payload is SourceMapPayload {
+  const {sections, sources} = Object(payload) as Partial<SourceMapPayload>;
+  return Array.isArray(sections) || Array.isArray(sources);
+}
+
+/** Null if the text is no source map. */
+export function parseSourceMap(text: string): SourceMapPayload | null {
+  try {
+    // Some servers begin the file with a line that keeps other sites from running it as a script.
+    const payload: unknown = JSON.parse(text.replace(/^\uFEFF?(?:\)\]\}.*(?:\n|$))?/, ''));
+    return isSourceMap(payload) ? payload : null;
+  } catch {
+    return null;
+  }
+}

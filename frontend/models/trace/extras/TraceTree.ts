@@ -1,14 +1,16 @@
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {SamplesIntegrator} from '#models/trace/helpers/SamplesIntegrator.ts';
 import {microToMilli, milliToMicro} from '#models/trace/helpers/Timing.ts';
-import {endOf, forEachEvent} from '#models/trace/helpers/Trace.ts';
+import {endOf, forEachEvent, stackTraceInEvent} from '#models/trace/helpers/Trace.ts';
 import {
   type CallFrame,
   type Event,
   isConsoleTimeStamp,
   isDispatch,
+  isFunctionCall,
   isProfileCall,
   isReceivedDataEvent,
+  type RecordedCallFrame,
 } from '#models/trace/types/Events.ts';
 import type {Milli} from '#models/trace/types/Timing.ts';
 import type {TraceFilter} from './TraceFilter.ts';
@@ -108,7 +110,7 @@ export class GroupedNode extends TraceTreeNode {
 
 const keysByCallFrame = new WeakMap<CallFrame, string>();
 
-function keyForCallFrame(frame: CallFrame): string {
+function keyForCallFrame(frame: RecordedCallFrame): string {
   const {functionName, scriptId, url, lineNumber, columnNumber} = frame;
   return SamplesIntegrator.isNativeRuntimeFrame(frame)
     ? `f:${SamplesIntegrator.nativeGroup(functionName) ?? functionName}`
@@ -119,6 +121,10 @@ function keyForCallFrame(frame: CallFrame): string {
 export function aggregationKeyForEvent(event: Event): string {
   if (isProfileCall(event)) {
     return getWithDefault(keysByCallFrame, event.callFrame, keyForCallFrame);
+  }
+  const calledFunction = isFunctionCall(event) && stackTraceInEvent(event)?.[0];
+  if (calledFunction) {
+    return `${event.name}:${keyForCallFrame(calledFunction)}`;
   }
   if (isConsoleTimeStamp(event)) {
     return `${event.name}:${event.args.data.message}`;
@@ -341,8 +347,17 @@ export class BottomUpRootNode extends TraceTreeNode {
     super('', events[0], null);
     this.#options = options;
     const groupIdOf = options.forceGroupIdCallback && options.eventGroupIdCallback;
-    const idOf = (event: Event) =>
-      groupIdOf ? `${aggregationKeyForEvent(event)}-${groupIdOf(event)}` : aggregationKeyForEvent(event);
+    // Looking up an id that was just put together would take far longer than looking up its parts.
+    const idsByGroup = new Map<string, Map<string, string>>();
+    const idOf = (event: Event) => {
+      const key = aggregationKeyForEvent(event);
+      if (!groupIdOf) {
+        return key;
+      }
+      const group = groupIdOf(event);
+      const ids = getWithDefault(idsByGroup, group, () => new Map<string, string>());
+      return getWithDefault(ids, key, () => `${key}-${group}`);
+    };
     const callTree = new TraceTreeNode('', events[0], null);
     nestEvents(callTree, events, options, idOf, options.calculateTransferSize ? byteCounter() : undefined);
     this.totalTime = callTree.totalTime;

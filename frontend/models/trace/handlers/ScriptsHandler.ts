@@ -155,25 +155,30 @@ export function deps(): string[] {
   return ['Meta', 'NetworkRequests'];
 }
 
-/** A mapping covers the text up to the next one on its line, or to the end of the line. */
+/**
+ * A mapping covers the text up to the next one on its line, or to the end of the line. Some bundlers write a few columns
+ * that lie beyond that end.
+ */
 function measureSources(sourceMap: SourceMap, content: string): GeneratedFileSizes {
   const lineLengths = content.split('\n').map(line => line.length);
   const files = new Map<string, number>();
   let unmappedBytes = content.length;
-  const mappings = sourceMap.mappings();
-  for (const [index, {lineNumber, columnNumber, sourceURL}] of mappings.entries()) {
+  let mapping = sourceMap.mappingAt(0);
+  for (let index = 1; mapping; index++) {
+    const next = sourceMap.mappingAt(index);
+    const {lineNumber, columnNumber, sourceURL} = mapping;
+    mapping = next;
     if (!sourceURL) {
       continue;
     }
-    const next = mappings[index + 1];
-    const end = next?.lineNumber === lineNumber ? next.columnNumber : lineLengths[lineNumber];
-    if (!(columnNumber <= end && end <= lineLengths[lineNumber])) {
-      return {
-        errorMessage: `${sourceMap.url()} maps line ${lineNumber + 1}, column ${columnNumber + 1} beyond the script's text`,
-      };
+    const lineLength = lineLengths[lineNumber];
+    if (lineLength === undefined) {
+      return {errorMessage: `${sourceMap.url()} maps line ${lineNumber + 1} beyond the script's text`};
     }
-    files.set(sourceURL, (files.get(sourceURL) ?? 0) + end - columnNumber);
-    unmappedBytes -= end - columnNumber;
+    const end = next?.lineNumber === lineNumber ? Math.min(next.columnNumber, lineLength) : lineLength;
+    const size = Math.max(0, end - columnNumber);
+    files.set(sourceURL, (files.get(sourceURL) ?? 0) + size);
+    unmappedBytes -= size;
   }
   return {files, unmappedBytes};
 }

@@ -465,7 +465,8 @@ test('scripts are put together, and a source map that fails costs only itself', 
     about('LargeScriptCatchup', 'v8-source-rundown-sources', 1, {sourceText, splitIndex}),
   );
   const sourceMapUrl = `${PAGE_URL}lib/one.map`;
-  const sourceMap = {version: 3, sources: ['a.ts', 'b.ts'], mappings: 'CAAA,CCAA'};
+  // The last mapping is beyond the end of its line.
+  const sourceMap = {version: 3, sources: ['a.ts', 'b.ts'], mappings: 'CAAA,CCAA,kBDAA'};
   const {scripts} = (
     await parseTrace(
       [

@@ -26,6 +26,9 @@ export function sampleTimeToMicro(time: Milli): Micro {
 /** What the engine does between two steps of a script. No script runs inside. */
 const ENGINE_WORK = /^V8\.(?:Compile|Parse|StackGuard|HandleInterrupts|BytecodeBudget|.*(?:Maglev|Optimiz))/;
 
+/** A stack that is longer has lost its callers: the engine reports 255 entries, some of which are its own. */
+const LONGEST_STACK = 250;
+
 function sampleTraceIdOf({args}: Event): number | undefined {
   return args?.beginData ? args.beginData.sampleTraceId : (args?.sampleTraceId ?? args?.data?.sampleTraceId);
 }
@@ -151,7 +154,9 @@ export class SamplesIntegrator {
       this.#correctBeforeEngineWork(node, index);
     }
     const parent = this.#openEvents.at(-1);
-    if (this.#startedBySample || (parent && isJSInvocationEvent(parent))) {
+    // Calls that enclose the event wait for its end. A mark may have told of others, which no event runs.
+    const hasLooseCalls = this.#openCalls.length > 0 && !this.#lockedDepths.at(-1);
+    if (this.#startedBySample || (parent && isJSInvocationEvent(parent)) || hasLooseCalls) {
       this.#updateStack(node, index, time);
     } else if (!this.#openCalls.length) {
       this.#startedBySample = true;
@@ -161,20 +166,46 @@ export class SamplesIntegrator {
   }
 
   /**
-   * Whether the engine couldn't read the stack in the middle of a call. A call that an event runs lasts until its end. Only
-   * microtasks, and calls without an event, may be followed by others of the same function.
+   * Whether the innermost event runs a single function, which lasts until the event ends. Only microtasks, and calls without
+   * an event, may be followed by others.
    */
+  #isInSingleCall(): boolean {
+    const event = this.#openEvents.at(-1);
+    return (
+      !this.#startedBySample && event !== undefined && isJSInvocationEvent(event) && event.name !== 'RunMicrotasks'
+    );
+  }
+
+  /** Whether the engine couldn't read the stack in the middle of a call. */
   #isUnreadable(index: SampleIndex): boolean {
     const event = this.#openEvents.at(-1);
-    const isInCall = this.#openCalls.length > (this.#lockedDepths.at(-1) ?? 0);
-    if (this.#profile.nodeByIndex(index) !== this.#profile.programNode || !event || !isInCall) {
+    const node = this.#profile.nodeByIndex(index);
+    if (!event || !node || node.depth) {
       return false;
     }
-    if (!this.#startedBySample && event.name !== 'RunMicrotasks') {
-      return true;
+    const isInCall = this.#openCalls.length > (this.#lockedDepths.at(-1) ?? 0);
+    if (this.#isInSingleCall()) {
+      return node === this.#profile.programNode ? isInCall : this.#lostCallers(this.#stackOf(node)) > 0;
     }
     const next = sampleTimeToMicro(this.#profile.timestamps[index + 1]);
-    return next < endOf(event) && this.#profile.isUnreadable(index);
+    return isInCall && next < endOf(event) && this.#profile.isUnreadable(index);
+  }
+
+  /**
+   * How many of the open calls are missing at the start of the stack. Of a deep one the engine only reports the innermost
+   * functions, and of a recursion sometimes just the last.
+   */
+  #lostCallers(stack: readonly ProfileNode[]): number {
+    if (!stack.length || !this.#isInSingleCall()) {
+      return 0;
+    }
+    const open = this.#openCalls;
+    const position = open.findIndex(call => SamplesIntegrator.framesAreEqual(call.callFrame, stack[0].callFrame));
+    if (position >= 0 || stack.length < LONGEST_STACK) {
+      return Math.max(0, position);
+    }
+    // Of the callers, only the function that the event runs is sure to be still there.
+    return Math.min((this.#lockedDepths.at(-1) ?? 0) + 1, open.length);
   }
 
   /**
@@ -219,14 +250,20 @@ export class SamplesIntegrator {
   #updateStack(node: ProfileNode, sampleIndex: SampleIndex | null, time: Micro): void {
     const stack = this.#stackOf(node);
     const open = this.#openCalls;
-    const comparable = Math.min(stack.length, open.length);
-    let depth = Math.min(this.#lockedDepths.at(-1) ?? 0, open.length);
-    while (depth < comparable && SamplesIntegrator.framesAreEqual(stack[depth].callFrame, open[depth].callFrame)) {
+    const lost = this.#lostCallers(stack);
+    const length = lost + stack.length;
+    const comparable = Math.min(length, open.length);
+    let depth = Math.min(Math.max(lost, this.#lockedDepths.at(-1) ?? 0), open.length);
+    while (
+      depth < comparable &&
+      SamplesIntegrator.framesAreEqual(stack[depth - lost].callFrame, open[depth].callFrame)
+    ) {
       depth++;
     }
     this.#cutStack(depth, time);
-    for (; depth < stack.length; depth++) {
-      const call = this.#makeCall(stack[depth], sampleIndex ?? this.#indexWithoutSample(stack[depth]), time);
+    for (; depth < length; depth++) {
+      const node = stack[depth - lost];
+      const call = this.#makeCall(node, sampleIndex ?? this.#indexWithoutSample(node), time);
       open.push(call);
       this.#calls.push(call);
     }

@@ -236,6 +236,48 @@ describe('samples become calls', () => {
       'a 110-140, a 170-200',
     ],
     [
+      'nor does one of a recursion that lacks the callers',
+      [script],
+      [
+        [110, 'a f f'],
+        [120, 'f'],
+        [130, 'a f f'],
+      ],
+      'a 110-200, f 110-200, f 110-200',
+    ],
+    [
+      'and one so deep that it lacks some of them ends only what it tells of',
+      [script],
+      [
+        [110, 'a b c d'],
+        [120, 'b c e'],
+        [130, 'a b'],
+      ],
+      'a 110-200, b 110-200, c 110-130, d 110-120, e 120-130',
+    ],
+    [
+      'and one so deep that it lacks them all leaves the function that the event runs',
+      [script],
+      [
+        [110, 'a b'],
+        [120, 'f '.repeat(250).trim()],
+        [130, 'a'],
+      ],
+      `a 110-200, b 110-120${', f 120-130'.repeat(250)}`,
+    ],
+    [
+      'after a mark in code that no event runs',
+      [complete('RunTask', 100, 100), instant('mark', 105, {data: {sampleTraceId: 7}})],
+      [
+        [106, 'a mark', 7],
+        [120, 'a b'],
+        [130, 'a b'],
+        [150, '(program)'],
+        [151, '(program)'],
+      ],
+      'a 105-150, mark 105-120, b 120-150',
+    ],
+    [
       'in the order of time',
       [script],
       [

@@ -94,7 +94,7 @@ export class BottomUpTreeView extends GroupedTimelineTreeView {
       endTime: this.endTime,
       eventGroupIdCallback: this.groupingFunction(),
       calculateTransferSize: true,
-      forceGroupIdCallback: this.groupBySetting.get() === 'ThirdParties',
+      forceGroupIdCallback: true,
     });
   }
 

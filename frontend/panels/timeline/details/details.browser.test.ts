@@ -2,6 +2,7 @@ import {beforeEach, expect, test, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
+import type {TraceTreeNode} from '#models/trace/extras/TraceTree.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
 import {createBindings} from '#testing/bindings.ts';
@@ -18,6 +19,8 @@ import {compositingFailureTexts} from './compositingFailures.ts';
 import {EventsTimelineTreeView} from './EventsTimelineTreeView.ts';
 import {buildTraceEventDetails} from './eventDetails.ts';
 import {groupingFunction} from './eventGroups.ts';
+import {BottomUpTreeView} from './GroupedTimelineTreeView.ts';
+import type {ProfileGridNode} from './ProfileGridNode.ts';
 import {TimelineDetailsPane} from './TimelineDetailsPane.ts';
 import {statsForTimeRange} from './timeStats.ts';
 
@@ -125,6 +128,29 @@ test.each([
 ] as const)('by %s, %s belongs to "%s"', async (groupBy, url, group) => {
   const groupOf = groupingFunction(groupBy, (await load()).parsedTrace, null)!;
   expect(groupOf(complete('FunctionCall', 0, 1, {data: {url}}))).toBe(group);
+});
+
+test.each([
+  ['None', ['FunctionCall 30', 'EvaluateScript 3', 'FunctionCall 2']],
+  ['Domain', ['ad.example 31', 'shop.example 4']],
+] as const)('grouped by %s, what an ad computes does not count for the shop', async (groupBy, expected) => {
+  const adURL = 'https://ad.example/ad.js';
+  const run = (name: string, ts: number, dur: number, url: string) =>
+    complete(name, ts, dur, {data: {functionName: 'f', scriptId: '3', url, lineNumber: 1, columnNumber: 9}});
+  const events = [
+    run('EvaluateScript', 1000, 2000, url),
+    run('EvaluateScript', 4000, 1000, adURL),
+    run('FunctionCall', 10_000, 2000, url),
+    run('FunctionCall', 20_000, 30_000, adURL),
+  ];
+  const view = show(new BottomUpTreeView());
+  view.groupBySetting.set(groupBy);
+  const {parsedTrace, entityMapper} = await load(events);
+  view.setModelWithEvents(events, parsedTrace, entityMapper);
+  view.setRange(0, 100);
+  const rows = (view.dataGrid.rootNode().children as ProfileGridNode[]).map(({profileNode}) => profileNode);
+  const nameOf = (row: TraceTreeNode) => (row.isGroupNode() ? String(row.id) : row.event.name);
+  expect(rows.map(row => `${nameOf(row)} ${row.selfTime}`)).toEqual(expected);
 });
 
 test('a table finds rows inside closed ones, and its search goes around in both directions', async () => {

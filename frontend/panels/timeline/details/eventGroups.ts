@@ -1,6 +1,7 @@
 import {extensionOf} from '#core/common/resources/extensionAddress.ts';
 import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {TraceTreeNode} from '#models/trace/extras/TraceTree.ts';
 import {getNonResolvedURL} from '#models/trace/handlers/helpers.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
@@ -58,7 +59,13 @@ export function unattributed(): string {
   return i18nString(UIStrings.unattributed);
 }
 
-function domainOf(event: Event, groupBy: GroupBy, trace: ParsedTrace, mapper: EntityMapper | null): string {
+function domainOf(
+  event: Event,
+  groupBy: GroupBy,
+  trace: ParsedTrace,
+  mapper: EntityMapper | null,
+  hosts: Map<string, string>,
+): string {
   const url = getNonResolvedURL(event, trace);
   const entity = groupBy === 'ThirdParties' ? mapper?.entityForEvent(event) : null;
   if (!url) {
@@ -72,7 +79,7 @@ function domainOf(event: Event, groupBy: GroupBy, trace: ParsedTrace, mapper: En
   if (groupBy === 'ThirdParties') {
     return entity?.name ?? '';
   }
-  const host = URL.parse(url)?.hostname ?? '';
+  const host = getWithDefault(hosts, url, () => URL.parse(url)?.hostname ?? '');
   return groupBy === 'Subdomain' || /^[\d.]+$/.test(host) ? host : host.split('.').slice(-2).join('.');
 }
 
@@ -89,8 +96,11 @@ export function groupingFunction(
       return event => eventStyle(event).category.name;
     case 'Domain':
     case 'Subdomain':
-    case 'ThirdParties':
-      return event => domainOf(event, groupBy, trace, mapper);
+    case 'ThirdParties': {
+      // A trace can have a million events of a few addresses.
+      const hosts = new Map<string, string>();
+      return event => domainOf(event, groupBy, trace, mapper, hosts);
+    }
     case 'URL':
       return event => getNonResolvedURL(event, trace) ?? '';
     case 'Frame':

@@ -1,11 +1,12 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {CPUThrottlingManager, LowTierThrottlingOption} from '#core/sdk/emulation/CPUThrottlingManager.ts';
+import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
-import {attachToNode} from '#testing/realTargets.ts';
+import {attachToNode, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {BackgroundRecording, CPUProfileRecording, TraceRecording, untilTargetsAreThere} from './Recordings.ts';
@@ -52,6 +53,24 @@ test('a reload whose recording is refused leaves the page at its address and awa
   await peer.settled();
   expect(peer.sent('Page.navigate').map(({url}) => url)).toEqual(['about:blank', ADDRESS]);
   expect(TargetManager.instance().allTargetsSuspended()).toBe(false);
+});
+
+test.each([
+  ['waits for it', ''],
+  ['is forgotten if the page goes elsewhere', 'frame.html'],
+])('a reload while the page is still on its way back %s', async (_, elsewhere) => {
+  const {target, page} = await attachToPage('basic');
+  await page.send('Network.enable');
+  const conditions = {offline: false, latency: 300, downloadThroughput: -1, uploadThroughput: -1};
+  await page.send('Network.emulateNetworkConditions', conditions);
+  const recording = new TraceRecording(CLIENT, OPTIONS, () => {});
+  await recording.start();
+  const tree = target.model(ResourceTreeModel)!;
+  await tree.reloadPage();
+  await (elsewhere ? page.send('Page.navigate', {url: `${page.origin}/${elsewhere}`}) : tree.once('WillReloadPage'));
+  await recording.dispose();
+  const address = () => page.evaluate('location.href').catch(() => '');
+  await expect.poll(address).toBe(`${page.origin}/${elsewhere}`);
 });
 
 test('a refused stop is a failure, after which throttling is back and the events so far can be had', async () => {

@@ -30,6 +30,8 @@ const str_ = i18n.registerUIStrings('panels/timeline/recording/Recordings', UISt
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const BLANK_PAGE = 'about:blank';
+/** How the browser says that an address leads to no document, or that the page went elsewhere before it came. */
+const NO_DOCUMENT = 'net::ERR_ABORTED';
 /** In milliseconds. */
 const RECORDING_AFTER_LOAD = 5000;
 const TARGET_PATIENCE = 5000;
@@ -108,7 +110,7 @@ export class TraceRecording implements Recording {
     await this.#controller.startRecording(this.#options);
     if (this.#onLoaded) {
       this.#page.model(ResourceTreeModel)?.addEventListener('Load', this.#onLoad);
-      this.#returnToPage();
+      void this.#returnToPage();
     }
   }
 
@@ -130,6 +132,7 @@ export class TraceRecording implements Recording {
         throw new Error(error);
       }
       this.#returnAddress = address;
+      tree.suspendReload();
       const url = await arrival.promise;
       if (url !== BLANK_PAGE) {
         throw new Error(i18nString(UIStrings.unexpectedNavigation, {PH1: url}));
@@ -139,11 +142,22 @@ export class TraceRecording implements Recording {
     }
   }
 
-  #returnToPage(): void {
-    if (this.#returnAddress !== null) {
-      void this.#page.model(ResourceTreeModel)?.navigate(this.#returnAddress);
-      this.#returnAddress = null;
+  /** A reload waits until the page is back. Before that it would load the blank page, and end the way back. */
+  async #returnToPage(): Promise<void> {
+    const tree = this.#page.model(ResourceTreeModel);
+    const address = this.#returnAddress;
+    if (!tree || address === null) {
+      return;
     }
+    this.#returnAddress = null;
+    const arrival = tree.once('PrimaryPageChanged');
+    const response = await tree.navigate(address);
+    if (response.getError() || response.errorText === NO_DOCUMENT) {
+      tree.cancelPendingReload();
+    } else {
+      await arrival;
+    }
+    tree.resumeReload();
   }
 
   /** A page that goes on to another gets the full time from that one's load. */
@@ -167,7 +181,7 @@ export class TraceRecording implements Recording {
   async dispose(isTakenOver = false): Promise<void> {
     clearTimeout(this.#stopTimer);
     this.#page.model(ResourceTreeModel)?.removeEventListener('Load', this.#onLoad);
-    this.#returnToPage();
+    void this.#returnToPage();
     await this.#controller.dispose(!isTakenOver);
   }
 }

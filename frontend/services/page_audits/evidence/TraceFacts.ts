@@ -1,3 +1,4 @@
+import type {ParseOptions} from '#models/trace/handlers/Handler.ts';
 import {ModelHandlers, type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {threadsInRenderer} from '#models/trace/handlers/Threads.ts';
 import {SyntheticEventsManager} from '#models/trace/helpers/SyntheticEvents.ts';
@@ -32,6 +33,7 @@ export interface TraceReading {
   /** Simulates the load over the form factor's slow network, instead of using the recorded times. */
   simulatesNetwork: boolean;
   formFactor: 'mobile' | 'desktop';
+  resolveSourceMap: ParseOptions['resolveSourceMap'];
 }
 
 const LONG_TASK: Milli = 50;
@@ -85,7 +87,7 @@ function simulatedLoad(
 
 /** Null if the trace contains no page. */
 export async function readTrace(reading: TraceReading): Promise<TraceFacts | null> {
-  const {events, isNavigation, simulatesNetwork, formFactor} = reading;
+  const {events, isNavigation, simulatesNetwork, formFactor, resolveSourceMap} = reading;
   const simulationSettings: Partial<SimulationSettings> = simulatesNetwork
     ? {
         throttlingMethod: 'simulate',
@@ -94,7 +96,12 @@ export async function readTrace(reading: TraceReading): Promise<TraceFacts | nul
     : {};
   const processor = new TraceProcessor(ModelHandlers);
   const syntheticEventsManager = new SyntheticEventsManager(events);
-  await processor.parse(events, {isFreshRecording: true, simulationSettings, syntheticEventsManager});
+  await processor.parse(events, {
+    isFreshRecording: true,
+    simulationSettings,
+    syntheticEventsManager,
+    resolveSourceMap,
+  });
   const {parsedTrace, insights} = processor;
   const sets = [...(insights?.values() ?? [])];
   // Use the last navigation, because the page may redirect by script first.
