@@ -253,3 +253,53 @@ test('an edit of a sheet that a script has replaced leaves the document alone', 
   await new Promise(resolve => setTimeout(resolve, 100));
   expect(document.workingCopy() || html).toBe(html);
 });
+
+test('sheets of components and templates are not taken for those of the document', async () => {
+  const connected =
+    "connectedCallback() { this.attachShadow({mode: 'open'}).innerHTML = '<style>p{color:red}</style>' }";
+  const component = `customElements.define('my-tea', class extends HTMLElement { ${connected} })`;
+  const ofTemplates = '<template><style>p{color:red}</style></template>'.repeat(2);
+  const html = `<script>${component}</script><my-tea></my-tea>${ofTemplates}<style>p{color:red}</style><p>2</p>`;
+  const {cssModel, headers, colorOf} = await open({'index.html': html}, 2);
+  const document = await file('index.html');
+  const own = headers.find(({startColumn}) => startColumn === html.lastIndexOf('p{'))!;
+
+  await cssModel.setStyleText(own.id, new TextRange(0, 2, 0, 11), 'color:blue', true);
+  const edited = html.replace(/red(?=}<.style><p>)/, 'blue');
+  await vi.waitFor(() => expect(document.content()).toBe(edited));
+  const saved = `<style>i{color:red}</style>\n${edited.replace('blue', 'lime')}<style>b{}</style>`;
+  document.addRevision(saved);
+  await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 255, 0)'));
+  await DOMModelUndoStack.instance().undo();
+  await vi.waitFor(() => expect(document.content()).toBe(saved.replace('lime', 'blue')));
+  expect(await Promise.all(headers.map(header => cssModel.getStyleSheetText(header.id)))).toEqual(
+    headers.map(header => (header === own ? 'p{color:blue}' : 'p{color:red}')),
+  );
+});
+
+test('rules are shown where they are in the saved document, whatever was typed', async () => {
+  const html = '<style>a{}</style>\n<script>1</script>\n<style>b{}</style>';
+  const {cssModel, headers, target, page} = await open({'index.html': html}, 2);
+  const document = await file('index.html');
+  await document.requestContentData();
+  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
+  const lineOfScript = async () =>
+    (await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(script.rawLocation(1, script.columnOffset)!))
+      ?.lineNumber;
+  const place = await follow(new CSSLocation(headers[1], headers[1].startLine, headers[1].startColumn));
+  const addLine = () => cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 2), '\n', true);
+
+  document.setWorkingCopy(`<!doctype html>\n${html}`);
+  document.commitWorkingCopy();
+  await vi.waitFor(() => expect(place()).toBe('index.html:4:8'));
+  await addLine();
+  await vi.waitFor(() => expect(place()).toBe('index.html:5:8'));
+  // Breakpoints know what was typed, and would count it twice.
+  expect(await lineOfScript()).toBe(1);
+
+  document.addRevision(html);
+  await vi.waitFor(() => expect(place()).toBe('index.html:3:8'));
+  await addLine();
+  await vi.waitFor(() => expect(place()).toBe('index.html:4:8'));
+  expect(await lineOfScript()).toBe(2);
+});
