@@ -25,7 +25,7 @@ beforeEach(() => {
 const file = (name: string) =>
   vi.waitUntil(() => bindings.workspace.uiSourceCodes().find(file => file.name() === name));
 
-async function open(files: Record<string, string>, sheetCount: number) {
+async function open(files: Record<string, string | Uint8Array>, sheetCount: number) {
   const {target, page} = await attachToPage(files, {path: '/index.html'});
   const cssModel = target.model(CSSModel)!;
   await vi.waitUntil(() => cssModel.styleSheetHeaders().length === sheetCount);
@@ -112,6 +112,22 @@ test('a page does not load its imports again for a text that it has already', as
   expect(cssModel.allStyleSheets()).toEqual(headers);
   shop.addRevision(css.replace('red', 'blue'));
   await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
+});
+
+test('a sheet in UTF-8 keeps its characters, although the server named no charset', async () => {
+  const css = 'p{color:red}\na::after{content:"茶—é"}\n';
+  const {cssModel, headers, colorOf} = await open(
+    {
+      'index.html': '<meta charset="utf-8"><link rel="stylesheet" href="shop.css"><p>2</p>',
+      'shop.css': Buffer.from(css),
+    },
+    1,
+  );
+  const shop = await file('shop.css');
+  expect(await shop.requestContentData()).toMatchObject({text: css});
+  await cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 11), '/* 新 */color:blue', true);
+  await vi.waitFor(() => expect(shop.workingCopy()).toBe(css.replace('color:red', '/* 新 */color:blue')));
+  expect(await colorOf('p')).toBe('rgb(0, 0, 255)');
 });
 
 test('locations and messages find a sheet that comes back', async () => {
