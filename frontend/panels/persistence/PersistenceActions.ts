@@ -20,6 +20,7 @@ import type {ContextMenu, Provider} from '#ui/legacy/menus/ContextMenu.ts';
 import {ConfirmDialog} from '#ui/legacy/overlays/ConfirmDialog.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {isViewRegistered} from '#ui/legacy/views/ViewRegistration.ts';
+import {bytesOfText} from './bytesOfText.ts';
 import {areOverridesOffered, askForOverridesFolder} from './overridesSetup.ts';
 
 const UIStrings = {
@@ -120,11 +121,19 @@ async function saveAs(target: MenuTarget): Promise<void> {
   }
 }
 
-/** Saves the bytes unchanged. If the content isn't available, reports an error and writes no file. */
+/**
+ * Saves the bytes unchanged, or a text in UTF-8 if they can't be had. If the content isn't available, reports an error and
+ * writes no file.
+ */
 async function save(target: MenuTarget, name: string): Promise<void> {
   const content = await target.requestContentData();
   if (ContentData.isError(content)) {
     Console.instance().error(i18nString(UIStrings.sCouldNotBeSavedS, {PH1: name, PH2: content.error}));
+    return;
+  }
+  const bytes = content.createdFromBase64 ? null : await bytesOfText(target.contentURL(), content.text);
+  if (bytes) {
+    await writeFile(name, await encode(bytes), true);
   } else {
     await writeFile(name, content.createdFromBase64 ? content.base64 : content.text, content.createdFromBase64);
   }
