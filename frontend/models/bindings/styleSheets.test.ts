@@ -3,6 +3,7 @@ import {beforeEach, expect, test, vi} from 'vitest';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import {Message} from '#models/workspace/UISourceCode.ts';
@@ -116,7 +117,7 @@ test('a page does not load its imports again for a text that it has already', as
 
 test('a sheet in UTF-8 keeps its characters, although the server named no charset', async () => {
   const css = 'p{color:red}\na::after{content:"茶—é"}\n';
-  const {cssModel, headers, colorOf} = await open(
+  const {cssModel, headers, colorOf, target} = await open(
     {
       'index.html': '<meta charset="utf-8"><link rel="stylesheet" href="shop.css"><p>2</p>',
       'shop.css': Buffer.from(css),
@@ -125,6 +126,7 @@ test('a sheet in UTF-8 keeps its characters, although the server named no charse
   );
   const shop = await file('shop.css');
   expect(await shop.requestContentData()).toMatchObject({text: css});
+  expect(await ResourceTreeModel.resourceForURL(shop.url())?.requestContentData()).toMatchObject({text: css});
   await cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 11), '/* 新 */color:blue', true);
   await vi.waitFor(() => expect(shop.workingCopy()).toBe(css.replace('color:red', '/* 新 */color:blue')));
   expect(await colorOf('p')).toBe('rgb(0, 0, 255)');
