@@ -46,6 +46,15 @@ async function follow(location: CSSLocation): Promise<() => string | undefined> 
   return () => place;
 }
 
+/** The start of the document's first script, and a function that gives the place where it is shown. */
+async function followScript({target, page}: Awaited<ReturnType<typeof open>>) {
+  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
+  const start = script.rawLocation(script.lineOffset, script.columnOffset)!;
+  const place = async () =>
+    (await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(start))?.linkText(true, true);
+  return {start, place};
+}
+
 test.each(['linked', 'inline'])('a rule of a minified, %s sheet leads to its authored line, and back', async kind => {
   const authored = 'h1 {\n  color: blue;\n}\n\n.price {\n  color: red;\n}\n';
   const {code, map} = transform({filename: 'theme.css', code: Buffer.from(authored), minify: true, sourceMap: true});
@@ -117,7 +126,7 @@ test('a page does not load its imports again for a text that it has already', as
 
 test('a sheet in UTF-8 keeps its characters, although the server named no charset', async () => {
   const css = 'p{color:red}\na::after{content:"茶—é"}\n';
-  const {cssModel, headers, colorOf, target} = await open(
+  const {cssModel, headers, colorOf} = await open(
     {
       'index.html': '<meta charset="utf-8"><link rel="stylesheet" href="shop.css"><p>2</p>',
       'shop.css': Buffer.from(css),
@@ -177,11 +186,12 @@ test.each([
 test('editing an inline sheet edits its document, and moves the scripts and sheets behind it', async () => {
   const html =
     '<style>a{}</style><script>1</script>\n<style>b{}</style>\n<style>i{}\n/*# sourceURL=named.css */</style>';
-  const {cssModel, target, page} = await open({'index.html': html}, 3);
+  const opened = await open({'index.html': html}, 3);
+  const {cssModel} = opened;
   const [first, second] = cssModel.allStyleSheets().filter(header => !header.hasSourceURL);
   const named = cssModel.allStyleSheets().find(header => header.hasSourceURL)!;
   const document = await file('index.html');
-  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
+  const script = await followScript(opened);
   const locations = [first, second, named].map(header => new CSSLocation(header, header.startLine, header.startColumn));
   const places = await Promise.all(locations.map(follow));
   expect(places.map(place => place())).toEqual(['index.html:1:8', 'index.html:2:8', 'named.css:1:1']);
@@ -195,28 +205,24 @@ test('editing an inline sheet edits its document, and moves the scripts and shee
     expect(places.map(place => place())).toEqual(['index.html:1:8', 'index.html:4:8', 'named.css:1:1']),
   );
   expect(bindings.cssWorkspaceBinding.uiLocationToRawLocations(document.uiLocation(3, 7))).toEqual([locations[1]]);
-  const start = script.rawLocation(script.lineOffset, script.columnOffset)!;
-  expect((await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(start))?.linkText(true, true)).toBe(
-    'index.html:3:18',
-  );
-  expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 2, 17)).toEqual([start]);
+  expect(await script.place()).toBe('index.html:3:18');
+  expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 2, 17)).toEqual([script.start]);
 
   await DOMModelUndoStack.instance().undo();
   await DOMModelUndoStack.instance().undo();
   await cssModel.setStyleText(first.id, new TextRange(0, 2, 0, 2), 'top:1px', true);
   await vi.waitFor(() => expect(document.workingCopy()).toBe(html.replace('a{}', 'a{top:1px}')));
-  expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 0, 33)).toEqual([start]);
+  expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 0, 33)).toEqual([script.start]);
 });
 
 test('edits of an inline sheet and of its document keep each other', async () => {
   const html = '<style>i{}p{color:red}</style><p>2</p><script>1</script>';
-  const {cssModel, headers, colorOf, page, target} = await open({'index.html': html}, 1);
+  const opened = await open({'index.html': html}, 1);
+  const {cssModel, headers, colorOf} = opened;
   const document = await file('index.html');
   await document.requestContentData();
-  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
-  const placeOfScript = async () =>
-    (await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(script.rawLocation(0, script.columnOffset)!))
-      ?.columnNumber;
+  const script = await followScript(opened);
+  const placeOfScript = await script.place();
   const setColor = async (before: string, after: string) => {
     const start = (await cssModel.getStyleSheetText(headers[0].id))!.indexOf(before);
     await cssModel.setStyleText(headers[0].id, new TextRange(0, start, 0, start + before.length), after, true);
@@ -229,7 +235,7 @@ test('edits of an inline sheet and of its document keep each other', async () =>
   const saved = `<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}').replace('red', 'blue')}`;
   await vi.waitFor(() => expect(document.content()).toBe(saved));
   // Breakpoints know what was typed, and would count it twice.
-  expect(await placeOfScript()).toBe(script.columnOffset);
+  expect(await script.place()).toBe(placeOfScript);
 
   document.setWorkingCopy(`<!-- unsaved -->${saved}`);
   await setColor('color:blue', 'color:lime');
@@ -297,13 +303,11 @@ test('sheets of components and templates are not taken for those of the document
 
 test('rules are shown where they are in the saved document, whatever was typed', async () => {
   const html = '<style>a{}</style>\n<script>1</script>\n<style>b{}</style>';
-  const {cssModel, headers, target, page} = await open({'index.html': html}, 2);
+  const opened = await open({'index.html': html}, 2);
+  const {cssModel, headers} = opened;
   const document = await file('index.html');
   await document.requestContentData();
-  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
-  const lineOfScript = async () =>
-    (await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(script.rawLocation(1, script.columnOffset)!))
-      ?.lineNumber;
+  const script = await followScript(opened);
   const place = await follow(new CSSLocation(headers[1], headers[1].startLine, headers[1].startColumn));
   const addLine = () => cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 2), '\n', true);
 
@@ -313,11 +317,11 @@ test('rules are shown where they are in the saved document, whatever was typed',
   await addLine();
   await vi.waitFor(() => expect(place()).toBe('index.html:5:8'));
   // Breakpoints know what was typed, and would count it twice.
-  expect(await lineOfScript()).toBe(1);
+  expect(await script.place()).toBe('index.html:2:9');
 
   document.addRevision(html);
   await vi.waitFor(() => expect(place()).toBe('index.html:3:8'));
   await addLine();
   await vi.waitFor(() => expect(place()).toBe('index.html:4:8'));
-  expect(await lineOfScript()).toBe(2);
+  expect(await script.place()).toBe('index.html:3:9');
 });

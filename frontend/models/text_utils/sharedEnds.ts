@@ -1,5 +1,7 @@
-/** How many characters two texts have in common at their start, and how many at the end of the rest. */
-export function sharedEnds(a: string, b: string): [start: number, end: number] {
+type Sequence = string | readonly string[];
+
+/** How many characters or items two texts or lists have in common at the start, and how many at the end of the rest. */
+export function sharedEnds<T extends Sequence>(a: T, b: T): [start: number, end: number] {
   const shorter = Math.min(a.length, b.length);
   let start = 0;
   while (start < shorter && a[start] === b[start]) {
