@@ -1,7 +1,7 @@
-import {pairVersions} from '#models/text_utils/pairVersions.ts';
 import {type RawTextElement, rawTextElements} from '#models/text_utils/rawTextElements.ts';
 import {Text} from '#models/text_utils/Text.ts';
 import {SourceRange, type TextRange} from '#models/text_utils/TextRange.ts';
+import {pairStyleSheets} from './pairStyleSheets.ts';
 
 /** An element of a document that makes a style sheet. */
 export interface StyleElement extends RawTextElement {
@@ -39,7 +39,7 @@ export function findStyleElements<Sheet extends Pick<TextRange, 'startLine' | 's
     return {own, text: element.startTag + ((edited && knownTexts.get(edited)) ?? element.sheetText)};
   });
   const elements = styleElements(markup);
-  const pairs = pairVersions(
+  const pairs = pairStyleSheets(
     origins.map(({text}) => text),
     elements.map(({startTag, sheetText}) => startTag + sheetText),
   );
