@@ -195,7 +195,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
       import('./findStyleElements.ts'),
       this.requestContentData(),
     ]);
-    const loaded = (this.#loadedMarkup ??= ContentData.textOr(content, this.#savedMarkup ?? ''));
+    const loaded = (this.#loadedMarkup ||= ContentData.textOr(content, this.#savedMarkup ?? ''));
     return (markup = loaded) => findStyleElements(this.inlineStyleSheets(), this.#editedSheets, loaded, markup);
   }
 

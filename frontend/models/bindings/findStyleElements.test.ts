@@ -34,3 +34,12 @@ test('templates have no sheets, and those of scripts are not in the document', (
   const elements = findStyleElements([ofScript, own], new Map([[own, 'a{}']]), loaded, markup);
   expect([...elements].map(([sheet, {text}]) => [sheet, text])).toEqual([[own, 'a{top:0}']]);
 });
+
+// As a browser tells them for an SVG and an XHTML document.
+test.each([
+  ['<svg xmlns="http://www.w3.org/2000/svg"><style>a{top:0}</style></svg>', 40],
+  ['<html xmlns="http://www.w3.org/1999/xhtml"><head><style>a{top:0}</style></head></html>', 55],
+])('the sheets of XML documents begin in their tags: %s', (markup, startColumn) => {
+  const sheet = {startLine: 0, startColumn};
+  expect(findStyleElements([sheet], new Map(), markup, markup).get(sheet)?.text).toBe('a{top:0}');
+});

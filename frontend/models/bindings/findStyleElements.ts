@@ -8,33 +8,50 @@ export interface StyleElement extends RawTextElement {
   /** Documents may have CRLF, which the page's parser replaces. */
   sheetText: string;
   range: TextRange;
+  /** Of the start tag. */
+  tagRange: TextRange;
 }
 
 function styleElements(markup: string): StyleElement[] {
   const lines = new Text(markup);
+  const rangeOf = (offset: number, {length}: string) => lines.toTextRange(new SourceRange(offset, length));
   return rawTextElements(markup)
     .filter(({name}) => name === 'style')
     .map(element => ({
       ...element,
       sheetText: element.text.replaceAll('\r\n', '\n'),
-      range: lines.toTextRange(new SourceRange(element.offset, element.text.length)),
+      range: rangeOf(element.offset, element.text),
+      tagRange: rangeOf(element.offset - element.startTag.length, element.startTag),
     }));
 }
 
+type SheetStart = Pick<TextRange, 'startLine' | 'startColumn'>;
+
 /**
- * Finds the page's sheets in a version of their document. They begin where their elements did in the text that the page
- * has loaded. They can't be counted instead: templates make no sheets, and scripts make more of them. `knownTexts` has
- * those of the sheets that were edited since.
+ * The sheets that the page has made of an element. HTML parsers place them at the beginning of its text, and XML parsers
+ * somewhere in its tag. A script right before the element may have made sheets that seem to begin there, too.
  */
-export function findStyleElements<Sheet extends Pick<TextRange, 'startLine' | 'startColumn'>>(
+function sheetsOf<Sheet extends SheetStart>({range, tagRange}: StyleElement, sheets: readonly Sheet[]): Sheet[] {
+  const near = sheets.filter(({startLine, startColumn}) => !tagRange.compareToPosition(startLine, startColumn));
+  const exact = near.filter(
+    ({startLine, startColumn}) => startLine === range.startLine && startColumn === range.startColumn,
+  );
+  return exact.length ? exact : near;
+}
+
+/**
+ * Finds the page's sheets in a version of their document. They tell where they began in the text that the page has loaded.
+ * They can't be counted instead: templates make no sheets, and scripts make more of them. `knownTexts` has those of the
+ * sheets that were edited since.
+ */
+export function findStyleElements<Sheet extends SheetStart>(
   sheets: readonly Sheet[],
   knownTexts: ReadonlyMap<Sheet, string>,
   loaded: string,
   markup: string,
 ): Map<Sheet, StyleElement> {
   const origins = styleElements(loaded).map(element => {
-    const {startLine, startColumn} = element.range;
-    const own = sheets.filter(sheet => sheet.startLine === startLine && sheet.startColumn === startColumn);
+    const own = sheetsOf(element, sheets);
     const edited = own.find(sheet => knownTexts.has(sheet));
     return {own, text: element.startTag + ((edited && knownTexts.get(edited)) ?? element.sheetText)};
   });
