@@ -15,6 +15,8 @@ export default defineConfig({
   base: './',
   plugins: [...plugins, entryPages(), builtNames(), definitionsShorthand(), firstView()],
   worker: {format: 'es', plugins: () => [languageModes()], rollupOptions: {checks: {bundlerTimings: false}}},
+  // The pages are no files in which vite could look for packages. It reloads a page for each that it meets later.
+  optimizeDeps: {entries: ['entrypoints/*/!(*.test).ts']},
   server: {
     host: '127.0.0.1',
     proxy: {

@@ -18,7 +18,6 @@ import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {resetViewRegistration} from '#ui/legacy/views/ViewRegistration.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
-import {EDITOR_SETTINGS} from './editors.ts';
 import {ProtocolPeer} from './ProtocolPeer.ts';
 import {setUpPage} from './page.ts';
 
@@ -55,18 +54,9 @@ export async function connectApp() {
 /** The page with all that the Console registers, and an app that has logged nothing yet. */
 export async function setUpConsole(settings: Record<string, unknown> = {}) {
   setUpPage({
-    'hide-network-messages': false,
-    'selected-context-filter-enabled': false,
-    'console-timestamps-enabled': false,
-    'console-history-autocomplete': true,
-    'console-autocomplete-on-enter': false,
-    'console-group-similar': true,
-    'console-shows-cors-errors': true,
-    'console-trace-expand': true,
     'search-as-you-type': true,
     'active-keybind-set': 'rorEzuvuDefault',
     'user-shortcuts': [],
-    ...EDITOR_SETTINGS,
     ...settings,
   });
   ZoomManager.instance({forceNew: true, win: window, frontendHost: InspectorFrontendHostInstance});

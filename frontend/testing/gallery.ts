@@ -45,8 +45,7 @@ import {TextPrompt} from '#ui/components/text_prompt/TextPrompt.ts';
 import {VavezoLink} from '#ui/components/vavezo_link/VavezoLink.ts';
 import {html, render, type TemplateResult} from '#ui/lit/lit.ts';
 import {findFaults, findUnreachable, hasOpenPopUp} from './appearance.ts';
-import {setUpPageForEditors} from './editors.ts';
-import {setDarkTheme} from './page.ts';
+import {setDarkTheme, setUpPage} from './page.ts';
 
 /** Picks the text of the gallery's language. */
 type Say = (english: string, chinese: string) => string;
@@ -342,7 +341,7 @@ const total = items.length * 100;
 ];
 
 function registerData(): void {
-  setUpPageForEditors();
+  setUpPage();
   const common = {settingType: 'boolean', defaultValue: true, storageType: 'Session'} as const;
   const learnMore = {url: 'https://a.test/', tooltip: () => 'More'};
   registerSettingExtension({...common, settingName: 'gallery-plain', title: () => 'Preserve log'});

@@ -15,8 +15,6 @@ export interface Received {
   /** In milliseconds; see `AppClock`. */
   clockCorrection: number;
   entryNumber?: number;
-  /** Those of a WebSocket, which an earlier message may have named. */
-  requestHeaders?: unknown;
   /** Describes a value of the type's `argumentList`, so that an inspector can expand it later. */
   describeArgument(index: number): RemoteObject;
 }
@@ -44,18 +42,13 @@ function consoleEntry({payload, timestamp, entryNumber, describeArgument}: Recei
 }
 
 /** Both times are in seconds: one that never jumps, and what the app's clock showed. */
-type NetworkTranslation = (
-  payload: Fields,
-  timestamp: number,
-  wallTime: number,
-  requestHeaders: unknown,
-) => CdpEvent | CdpEvent[];
+type NetworkTranslation = (payload: Fields, timestamp: number, wallTime: number) => CdpEvent | CdpEvent[];
 
 const network = (translation: NetworkTranslation): MessageType => ({
   domain: 'Network',
-  translate: ({payload, timestamp, clockCorrection, requestHeaders}) => {
+  translate: ({payload, timestamp, clockCorrection}) => {
     const time = typeof timestamp === 'object' ? Number.NaN : Number(timestamp);
-    return translation(payload, (time + clockCorrection) / 1000, time / 1000, requestHeaders);
+    return translation(payload, (time + clockCorrection) / 1000, time / 1000);
   },
 });
 
@@ -150,7 +143,7 @@ export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, 
   ],
   [
     'websocket.created',
-    network(({socketId, url}, timestamp, wallTime, requestHeaders) => [
+    network(({socketId, url, requestHeaders}, timestamp, wallTime) => [
       {method: 'Network.webSocketCreated', params: {requestId: socketId, url, initiator: script}},
       {
         method: 'Network.webSocketWillSendHandshakeRequest',
@@ -165,7 +158,7 @@ export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, 
   ],
   [
     'websocket.opened',
-    network(({socketId, url, responseHeaders}, timestamp, _, requestHeaders) => ({
+    network(({socketId, url, requestHeaders, responseHeaders}, timestamp) => ({
       method: 'Network.webSocketHandshakeResponseReceived',
       params: {
         requestId: socketId,

@@ -58,14 +58,19 @@ export class Translator {
   /** `source` is the message's own entry in the archive. */
   toCdp(message: Fields, runtimeId: string, source: Archived, identity: Identity = {}): CdpEvent[] {
     const {entryNumber, requestId, requestHeaders, clockCorrection = 0} = identity;
-    const payload = fieldsOf(message['payload']);
+    let payload = fieldsOf(message['payload']);
+    if (requestId !== undefined) {
+      payload = {...payload, requestId, socketId: requestId};
+    }
+    if (requestHeaders !== undefined) {
+      payload = {...payload, requestHeaders};
+    }
     const type = messageTypes.get(message['type']);
     const events = type?.translate({
-      payload: requestId === undefined ? payload : {...payload, requestId, socketId: requestId},
+      payload,
       timestamp: rounded(message['timestamp']),
       clockCorrection,
       entryNumber,
-      requestHeaders,
       describeArgument: index =>
         describeArgument(message, index, () =>
           this.#remember({runtimeId, message: source, list: type.argumentList!, index}),

@@ -12,7 +12,6 @@ import {AiHistoryStorage} from '#models/ai_assistance/AiHistoryStorage.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {workspaceDiff} from '#models/workspace_diff/WorkspaceDiff.ts';
 import {AiService} from '#testing/aiService.ts';
-import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createPersistence} from '#testing/persistence.ts';
 import {attachToPage, childTarget} from '#testing/realTargets.ts';
@@ -33,7 +32,7 @@ let service: AiService;
 let root: VBox;
 
 beforeEach(() => {
-  setUpPage({'ai-assistance-enabled': true, ...EDITOR_SETTINGS});
+  setUpPage({'ai-assistance-enabled': true});
   SDKModel.registeredModels.clear();
   registerModels();
   ActionRegistry.instance({forceNew: true});

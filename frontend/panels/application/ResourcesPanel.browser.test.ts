@@ -7,8 +7,8 @@ import {registerModels} from '#core/sdk/registerModels.ts';
 import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
@@ -27,7 +27,7 @@ let panel: ResourcesPanel;
 let peer: ProtocolPeer;
 
 beforeEach(() => {
-  setUpPageForEditors({'auto-pretty-print-minified': false});
+  setUpPage({'auto-pretty-print-minified': false});
   vi.spyOn(console, 'error').mockImplementation(() => {});
   ZoomManager.instance({win: window, frontendHost: InspectorFrontendHostInstance});
   registerModels();

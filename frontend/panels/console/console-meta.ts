@@ -141,6 +141,25 @@ const SETTINGS: readonly ConsoleSetting[] = [
   },
 ];
 
+/** On its own, so that tests can have the settings without views and actions. */
+export function registerSettings(): void {
+  for (const {title, on, off, ...registration} of SETTINGS) {
+    registerSettingExtension({
+      ...registration,
+      category: 'CONSOLE',
+      settingType: 'boolean',
+      title: i18nLazyString(title),
+      options:
+        on && off
+          ? [
+              {value: true, title: i18nLazyString(on)},
+              {value: false, title: i18nLazyString(off)},
+            ]
+          : undefined,
+    });
+  }
+}
+
 export function register(): void {
   registerViewExtension({
     location: 'panel',
@@ -184,21 +203,7 @@ export function register(): void {
     loadActionDelegate,
   });
 
-  for (const {title, on, off, ...registration} of SETTINGS) {
-    registerSettingExtension({
-      ...registration,
-      category: 'CONSOLE',
-      settingType: 'boolean',
-      title: i18nLazyString(title),
-      options:
-        on && off
-          ? [
-              {value: true, title: i18nLazyString(on)},
-              {value: false, title: i18nLazyString(off)},
-            ]
-          : undefined,
-    });
-  }
+  registerSettings();
 
   registerRevealer({
     contextTypes: () => [Console],

@@ -9,13 +9,12 @@ import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {RequestResolver} from '#models/logs/RequestResolver.ts';
 import {ConsoleViewMessage} from '#panels/console/rows/ConsoleViewMessage.ts';
 import {bindWorkspace} from '#testing/bindWorkspace.ts';
-import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {setUpPage} from '#testing/page.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {formatRelatedCode, lineWhitespace, PromptBuilder, SourceType} from './PromptBuilder.ts';
 
 beforeEach(() => {
-  setUpPage({'console-timestamps-enabled': false, 'console-trace-expand': true, ...EDITOR_SETTINGS});
+  setUpPage({'console-timestamps-enabled': false, 'console-trace-expand': true});
   SDKModel.registeredModels.clear();
   registerModels();
   NetworkLog.removeInstance();

@@ -16,8 +16,8 @@ import {
   createIssueDescriptionFromMarkdown,
   type IssueDescription,
 } from '#models/issues_manager/MarkdownIssueDescription.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
 import {MarkdownLitRenderer} from '#ui/components/markdown_view/MarkdownLitRenderer.ts';
 import {TreeOutline} from '#ui/legacy/tree/TreeOutline.ts';
@@ -57,7 +57,7 @@ function draw({markdown}: IssueDescription): HTMLElement {
 let peer: ProtocolPeer;
 
 beforeEach(() => {
-  setUpPageForEditors();
+  setUpPage();
   registerModels();
   FrameManager.instance({forceNew: true});
   peer = new ProtocolPeer();

@@ -9,7 +9,6 @@ import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkMan
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
-import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import {createLoggedTarget} from '#testing/networkLog.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
@@ -39,7 +38,6 @@ beforeAll(() => import('./details/NetworkItemView.ts'));
 
 beforeEach(async () => {
   shown = await createLoggedTarget({
-    ...EDITOR_SETTINGS,
     'auto-pretty-print-minified': true,
     'network.show-options-to-generate-har-with-sensitive-data': false,
     'active-keybind-set': 'rorEzuvuDefault',

@@ -1,7 +1,6 @@
 import {expect, test, vi} from 'vitest';
 import type {RecorderExtensionEndpoint} from '#models/extensions/RecorderExtensionEndpoint.ts';
 import {RecorderPluginManager} from '#models/extensions/RecorderPluginManager.ts';
-import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {setUpPage} from '#testing/page.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
@@ -9,7 +8,7 @@ import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {RecorderController} from './RecorderController.ts';
 
 test('when an extension cannot write the recording, the panel says why', async () => {
-  setUpPage({...EDITOR_SETTINGS, 'active-keybind-set': 'rorEzuvuDefault', 'user-shortcuts': []});
+  setUpPage({'active-keybind-set': 'rorEzuvuDefault', 'user-shortcuts': []});
   ShortcutRegistry.instance({forceNew: true, actionRegistry: ActionRegistry.instance({forceNew: true})});
   ZoomManager.instance({forceNew: true, win: window, frontendHost: {zoomFactor: () => 1}});
   RecorderPluginManager.instance().addPlugin({

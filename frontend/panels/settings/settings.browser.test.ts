@@ -1,7 +1,11 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
 import {RevealerRegistry, reveal} from '#core/common/registration/Revealer.ts';
-import {registerSettingExtension, type SettingRegistration} from '#core/common/settings/SettingRegistration.ts';
+import {
+  hideSettingExtensions,
+  registerSettingExtension,
+  type SettingRegistration,
+} from '#core/common/settings/SettingRegistration.ts';
 import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
@@ -34,6 +38,7 @@ experiments.register('thin-ice', 'Thin Ice', true);
 
 beforeEach(() => {
   setUpPage({'active-keybind-set': 'rorEzuvuDefault', 'user-shortcuts': []});
+  hideSettingExtensions(() => true);
   setting('last-of-network', 'NETWORK');
   setting('also-last', 'NETWORK', 0);
   setting('first-of-network', 'NETWORK', 2);

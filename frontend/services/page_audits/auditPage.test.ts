@@ -7,8 +7,8 @@ import type {Session} from '#services/dedezuduz/Session.ts';
 import type {Site} from '#testing/real/siteServer.mjs';
 import {attach, openSite} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
-import type {AuditMode, AuditRun} from './AuditReport.ts';
-import {navigation, snapshot} from './auditPage.ts';
+import type {AuditMode, AuditResult, AuditRun} from './AuditReport.ts';
+import {navigation, snapshot, startTimespan} from './auditPage.ts';
 import {endIfStuck} from './evidence/World.ts';
 
 vi.setConfig({testTimeout: 90_000});
@@ -45,15 +45,29 @@ async function audit(mode: AuditMode, site: Site, path = '/'): Promise<AuditRun>
     } as const,
     onPhase: () => {},
   };
+  if (mode === 'timespan') {
+    const {endTimespan} = await startTimespan(page, options);
+    for (const type of ['mousePressed', 'mouseReleased']) {
+      await real.send('Input.dispatchMouseEvent', {type, x: 100, y: 100, button: 'left', clickCount: 1});
+    }
+    // A slow event is reported once the page has painted its result.
+    await real.evaluate(
+      'new Promise(done => new PerformanceObserver(() => done()).observe({type: "event", buffered: true}))',
+    );
+    return await endTimespan();
+  }
   return mode === 'snapshot' ? await snapshot(page, options) : await navigation(page, `${real.origin}${path}`, options);
 }
+
+const isAccusation = ({id, score, findings}: AuditResult) =>
+  score === null ? id === 'csp' && findings.length > 0 : score < 0.9;
 
 const accusationsOf = ({lhr}: AuditRun) =>
   lhr.categories.flatMap(({audits}) =>
     audits
       // What was measured depends on how busy this machine is.
       .filter(({id, isMetric}) => !isMetric && !id.endsWith('-insight'))
-      .filter(({id, score, findings}) => (score === null ? id === 'csp' && findings.length : score < 0.9))
+      .filter(isAccusation)
       .map(({id, findings}) => `${id}: ${findings.map(({node, text}) => node?.snippet.slice(0, 80) ?? text)}`),
   );
 
@@ -110,6 +124,54 @@ const ORDINARY = `<!doctype html>
 test.each(['navigation', 'snapshot'] as const)('accuses an ordinary page of nothing, by %s', async mode => {
   const run = await audit(mode, {'index.html': ORDINARY, 'map.html': '', 'trips.html': ''});
   expect(accusationsOf(run)).toEqual([]);
+});
+
+test.each([
+  {
+    mode: 'navigation',
+    faults: {
+      'first-contentful-paint': '',
+      'largest-contentful-paint': '',
+      'cumulative-layout-shift': '',
+      'uses-https': 'http://shop.invalid/tea.png',
+      'errors-in-console': 'The cart is broken',
+      'inspector-issues': 'A label refers to the name of a field',
+      deprecations: 'UnloadHandler',
+      'third-party-cookies': 'crumb',
+      doctype: '',
+      charset: '',
+      'image-aspect-ratio': 'id="large"',
+      'image-size-responsive': 'id="blurred"',
+      'no-unload-listeners': '',
+      csp: 'Content-Security-Policy: –',
+      'is-crawlable': 'noindex',
+      'http-status-code': '404',
+      'document-title': '',
+      'meta-description': '',
+      'link-text': 'id="vague"',
+      'crawlable-anchors': 'id="scripted"',
+      'image-alt': 'id="large"',
+      'font-size': 'id="tiny"',
+      canonical: '/coffee',
+      hreflang: 'hreflang="english"',
+      'structured-data': 'application/ld+json',
+      'robots-txt': 'Disallow tea',
+    },
+  },
+  {mode: 'timespan', faults: {'total-blocking-time': '', 'interaction-to-next-paint': ''}},
+  {
+    mode: 'snapshot',
+    faults: {'dom-size': 'id="rows"', 'image-delivery': 'id="large"', 'unsized-images': 'id="unsized"'},
+  },
+] as const)('each check accuses a page that has its fault, by $mode', async ({mode, faults}) => {
+  const {lhr} = await audit(mode, 'faulty');
+  // Some rules of accessibility have the same ids.
+  const audits = lhr.categories.flatMap(({id, audits}) => (id === 'accessibility' ? [] : audits));
+  const found = audits
+    .filter(isAccusation)
+    .map(({id, findings}) => [id, findings.map(({node, text, url}) => node?.snippet ?? text ?? url).join()]);
+  const expected = Object.entries(faults).map(([id, text]) => [id, expect.stringContaining(text)]);
+  expect(Object.fromEntries(found)).toMatchObject(Object.fromEntries(expected));
 });
 
 test('accessibility covers frames, also those of other sites and those without scripts', async () => {

@@ -3,8 +3,8 @@ import {userEvent} from 'vitest/browser';
 import {Settings} from '#core/common/settings/Settings.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
+import {setUpPage} from '#testing/page.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {ConsolePinPane} from './ConsolePinPane.ts';
@@ -28,7 +28,7 @@ const previews = () => pins().map(({element}) => element.querySelector('.console
 const stored = () => Settings.instance().createLocalSetting<string[]>('console-pins', []).get();
 
 beforeEach(() => {
-  setUpPageForEditors({'text-editor-autocompletion': false});
+  setUpPage({'text-editor-autocompletion': false});
   engine = createEngine();
   engine.peer.emit('Runtime.executionContextCreated', {context: {id: 1, uniqueId: '1', origin: '', name: 'app'}});
   Context.instance().setFlavor(ExecutionContext, engine.model.executionContexts()[0]);

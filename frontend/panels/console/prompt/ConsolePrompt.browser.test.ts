@@ -5,8 +5,8 @@ import {RevealerRegistry, registerRevealer} from '#core/common/registration/Reve
 import {Settings} from '#core/common/settings/Settings.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
+import {setUpPage} from '#testing/page.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {ConsolePrompt} from './ConsolePrompt.ts';
 
@@ -15,7 +15,7 @@ let prompt: ConsolePrompt;
 let commands: string[];
 
 beforeEach(() => {
-  setUpPageForEditors({'console-autocomplete-on-enter': false, 'text-editor-autocompletion': false});
+  setUpPage({'console-autocomplete-on-enter': false, 'text-editor-autocompletion': false});
   Console.removeInstance();
   RevealerRegistry.removeInstance();
   registerRevealer({contextTypes: () => [Console], loadRevealer: async () => ({reveal: async () => {}})});

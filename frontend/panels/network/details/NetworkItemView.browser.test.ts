@@ -4,7 +4,6 @@ import {Settings} from '#core/common/settings/Settings.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import {deepElements} from '#testing/appearance.ts';
-import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import {createLoggedTarget} from '#testing/networkLog.ts';
 import {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
@@ -16,7 +15,7 @@ let shown: Awaited<ReturnType<typeof createLoggedTarget>>;
 let view: NetworkItemView | undefined;
 
 beforeEach(async () => {
-  shown = await createLoggedTarget({...EDITOR_SETTINGS, 'auto-pretty-print-minified': true});
+  shown = await createLoggedTarget({'auto-pretty-print-minified': true});
   shown.peer.on('Network.streamResourceContent', () => {
     throw new Error('Method not found');
   });

@@ -3,7 +3,6 @@ import {userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {deepElements} from '#testing/appearance.ts';
-import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import {createLoggedTarget} from '#testing/networkLog.ts';
 import {ImageView} from '#ui/legacy/components/source_frame/ImageView.ts';
@@ -17,7 +16,7 @@ import {RequestResponseView} from './RequestResponseView.ts';
 let shown: Awaited<ReturnType<typeof createLoggedTarget>>;
 
 beforeEach(async () => {
-  shown = await createLoggedTarget({...EDITOR_SETTINGS, 'auto-pretty-print-minified': true});
+  shown = await createLoggedTarget({'auto-pretty-print-minified': true});
   shown.peer.on('Network.streamResourceContent', () => {
     throw new Error('Method not found');
   });

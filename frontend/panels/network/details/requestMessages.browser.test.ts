@@ -4,8 +4,8 @@ import {Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {NetworkRequest, type WebSocketFrame} from '#core/sdk/network/NetworkRequest.ts';
 import {deepElements} from '#testing/appearance.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
 import {rightClick} from '#testing/menus.ts';
+import {setUpPage} from '#testing/page.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
@@ -15,7 +15,7 @@ import {ResourceWebSocketFrameView} from './ResourceWebSocketFrameView.ts';
 let root: VBox;
 
 beforeEach(() => {
-  setUpPageForEditors();
+  setUpPage();
   ZoomManager.instance({forceNew: true, win: window, frontendHost: {zoomFactor: () => 1}});
   root = new VBox();
   root.element.style.cssText = 'position: absolute; inset: 0';

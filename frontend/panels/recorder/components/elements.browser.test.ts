@@ -1,7 +1,6 @@
 import {beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {rightClick} from '#testing/menus.ts';
 import {setUpPage} from '#testing/page.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
@@ -25,7 +24,7 @@ import type {StepView} from './StepView.ts';
 let settings: RecorderSettings;
 
 beforeEach(() => {
-  setUpPage({...EDITOR_SETTINGS, 'active-keybind-set': 'rorEzuvuDefault', 'user-shortcuts': []});
+  setUpPage({'active-keybind-set': 'rorEzuvuDefault', 'user-shortcuts': []});
   ShortcutRegistry.instance({forceNew: true, actionRegistry: ActionRegistry.instance({forceNew: true})});
   ZoomManager.instance({forceNew: true, win: window, frontendHost: {zoomFactor: () => 1}});
   settings = new RecorderSettings();

@@ -14,7 +14,7 @@ import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {ScopeChainModel} from '#models/source_map_scopes/ScopeChainModel.ts';
 import {deepElements} from '#testing/appearance.ts';
 import {createBindings} from '#testing/bindings.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {ObjectPropertyTreeElement} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
@@ -29,7 +29,7 @@ registerLinkifier({
 });
 
 beforeEach(() => {
-  setUpPageForEditors();
+  setUpPage();
   registerModels();
   createBindings();
   Context.instance({forceNew: true});

@@ -6,7 +6,7 @@ import {registerModels} from '#core/sdk/registerModels.ts';
 import {NetworkProject} from '#models/bindings/NetworkProject.ts';
 import {PersistenceBinding} from '#models/persistence/PersistenceImpl.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import {createPersistence} from '#testing/persistence.ts';
 import {createTarget} from '#testing/targets.ts';
 import {MemoryProject} from '#testing/workspace.ts';
@@ -42,7 +42,7 @@ function showView(): void {
 }
 
 beforeEach(() => {
-  setUpPageForEditors({
+  setUpPage({
     'auto-pretty-print-minified': true,
     'inline-variable-values': true,
     'active-keybind-set': 'rorEzuvuDefault',

@@ -1,11 +1,11 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import * as RenderCoordinator from '../render_coordinator/render_coordinator.ts';
 import {CodeBlock} from './CodeBlock.ts';
 
 beforeEach(() => {
-  setUpPageForEditors();
+  setUpPage();
   document.body.replaceChildren();
 });
 afterEach(() => {

@@ -1,6 +1,6 @@
 import {Lexer, type Token} from 'marked';
 import {beforeEach, expect, it, vi} from 'vitest';
-import {setUpPageForEditors} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import * as RenderCoordinator from '../render_coordinator/render_coordinator.ts';
 import {MarkdownInsightRenderer} from './MarkdownInsightRenderer.ts';
@@ -9,7 +9,7 @@ import {MarkdownLitRenderer} from './MarkdownLitRenderer.ts';
 import {MarkdownView} from './MarkdownView.ts';
 
 beforeEach(() => {
-  setUpPageForEditors();
+  setUpPage();
   document.body.replaceChildren();
   markdownLinks.set('help', 'https://docs.example/help');
 });

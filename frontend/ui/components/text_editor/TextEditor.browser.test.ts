@@ -6,7 +6,8 @@ import {EditorView} from '@codemirror/view';
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {moduleSetting} from '#core/common/settings/Settings.ts';
-import {openEditor, setUpPageForEditors} from '#testing/editors.ts';
+import {openEditor} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import {ThemeChangeEvent, ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import * as Config from './config.ts';
 import {TextEditor} from './TextEditor.ts';
@@ -16,7 +17,7 @@ const find = (editor: TextEditor, selector: string) => editor.shadowRoot!.queryS
 const textOf = ({state}: TextEditor) => state.sliceDoc();
 const lines = (count: number) => Array.from({length: count}, (_, index) => `line ${index}`).join('\n');
 
-beforeEach(() => setUpPageForEditors());
+beforeEach(() => setUpPage());
 
 afterEach(() => {
   for (const editor of document.querySelectorAll('rorezuvu-text-editor')) {

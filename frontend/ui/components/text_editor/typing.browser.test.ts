@@ -9,7 +9,8 @@ import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
-import {openEditor, setUpPageForEditors} from '#testing/editors.ts';
+import {openEditor} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {AutocompleteHistory} from './AutocompleteHistory.ts';
@@ -26,7 +27,7 @@ const tooltip = (selector: string) =>
   document.querySelector('.editor-tooltip-host')!.shadowRoot!.querySelector<HTMLElement>(selector);
 const keyOf = (run: () => boolean, key: string): Extension => keymap.of([{key, run}]);
 
-beforeEach(() => setUpPageForEditors());
+beforeEach(() => setUpPage());
 afterEach(() => editor.remove());
 
 describe('completion', () => {

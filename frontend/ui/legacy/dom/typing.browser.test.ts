@@ -1,7 +1,8 @@
 import {beforeAll, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
-import {openEditor, setUpPageForEditors} from '#testing/editors.ts';
+import {openEditor} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {endTyping, guardTyping, isTyping} from './typing.ts';
 
@@ -9,7 +10,7 @@ let input: HTMLInputElement;
 let button: HTMLButtonElement;
 
 beforeAll(() => {
-  setUpPageForEditors();
+  setUpPage();
   guardTyping(Dialog.covers);
 });
 

@@ -6,7 +6,8 @@ import {DebuggerModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import type {DebuggerLanguagePlugin} from '#models/bindings/DebuggerLanguagePlugin.ts';
 import {createBindings} from '#testing/bindings.ts';
-import {openEditor, setUpPageForEditors} from '#testing/editors.ts';
+import {openEditor} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import {parseScript} from '#testing/scripts.ts';
 import {createTarget} from '#testing/targets.ts';
 import {MemoryProject} from '#testing/workspace.ts';
@@ -15,7 +16,7 @@ import {ScriptEditor} from './ScriptEditor.ts';
 import {ValuePopover} from './ValuePopover.ts';
 
 test('in a source of a language plugin, pointing at a variable shows its value, but never runs a call', async () => {
-  setUpPageForEditors();
+  setUpPage();
   registerModels();
   const {debuggerWorkspaceBinding} = createBindings();
   const evaluate = vi.fn(async () => ({type: 'number', value: 42, description: '42'}));

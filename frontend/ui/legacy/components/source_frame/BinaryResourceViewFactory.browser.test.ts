@@ -1,14 +1,14 @@
 import {afterEach, beforeEach, expect, it} from 'vitest';
 import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {BinaryResourceViewFactory} from './BinaryResourceViewFactory.ts';
 import type {MemoryHexView} from './StreamingContentHexView.ts';
 
 let root: Widget | undefined;
 
-beforeEach(() => setUpPageForEditors());
+beforeEach(() => setUpPage());
 afterEach(() => root?.detach());
 
 function show(widget: Widget): void {

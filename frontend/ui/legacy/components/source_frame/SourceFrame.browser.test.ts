@@ -7,7 +7,7 @@ import type {StreamingContentProvider} from '#models/text_utils/ContentProvider.
 import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
 import {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import {Infobar} from '#ui/legacy/overlays/Infobar.ts';
 import {SearchConfig} from '#ui/legacy/views/SearchableView.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
@@ -19,7 +19,7 @@ import {TypeToAllowDialog} from './TypeToAllowDialog.ts';
 
 let root: Widget | undefined;
 
-beforeEach(() => setUpPageForEditors({'auto-pretty-print-minified': true}));
+beforeEach(() => setUpPage({'auto-pretty-print-minified': true}));
 afterEach(() => root?.detach());
 
 function show<T extends Widget>(widget: T): T {

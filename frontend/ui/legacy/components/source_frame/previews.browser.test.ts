@@ -2,7 +2,7 @@ import {afterEach, beforeEach, describe, expect, it} from 'vitest';
 import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
-import {setUpPageForEditors} from '#testing/editors.ts';
+import {setUpPage} from '#testing/page.ts';
 import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {SearchableView, SearchConfig} from '#ui/legacy/views/SearchableView.ts';
@@ -17,7 +17,7 @@ import {XMLView} from './XMLView.ts';
 
 let root: Widget | undefined;
 
-beforeEach(() => setUpPageForEditors({'auto-pretty-print-minified': true}));
+beforeEach(() => setUpPage({'auto-pretty-print-minified': true}));
 afterEach(() => root?.detach());
 
 function show<T extends Widget>(widget: T, style = 'inset: 0'): T {
