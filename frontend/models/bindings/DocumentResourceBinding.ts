@@ -165,13 +165,17 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
       return;
     }
     const findElements = await this.#elementFinder();
-    const before = findElements(this.#savedMarkup);
+    const [loaded, before] = [findElements(), findElements(this.#savedMarkup)];
     const elements = findElements(markup);
     this.#savedMarkup = markup;
     const moved = new Set<Inline>();
     for (const [header, {sheetText}] of elements) {
       const cssModel = header.cssModel();
-      const known = this.#editedSheets.get(header) ?? before.get(header)?.sheetText;
+      const edited = this.#editedSheets.get(header);
+      // With rules that a script had inserted before, it would lose them here.
+      const isFromDocument =
+        edited !== undefined && (await cssModel.originalStyleSheetText(header)) === loaded.get(header)?.sheetText;
+      const known = isFromDocument ? edited : before.get(header)?.sheetText;
       if (sheetText !== known && (await cssModel.getStyleSheetText(header.id)) === known) {
         await cssModel.setStyleSheetText(header.id, sheetText, true);
         this.#editedSheets.set(header, sheetText);

@@ -143,15 +143,18 @@ export class CSSStyleSheetHeader implements ContentProvider {
     return this.#originalContentProvider;
   }
 
+  async requestContentData(): Promise<ContentDataOrError> {
+    const text = await this.#cssModel.getStyleSheetText(this.id);
+    return contentOrError(text && (await this.correctCharacters(text)), UIStrings.thereWasAnErrorRetrievingThe);
+  }
+
   /**
    * If the page loaded the sheet without a charset and before it was inspected, the browser reports each of its bytes as a
-   * character. Here it is corrected, but not in the model's texts, because the browser's positions count these characters.
+   * character. The model's texts keep them, because the browser's positions count them. This corrects a part of these texts.
    */
-  async requestContentData(): Promise<ContentDataOrError> {
+  async correctCharacters(text: string): Promise<string> {
     const original = await this.#cssModel.originalStyleSheetText(this);
-    const text = await this.#cssModel.getStyleSheetText(this.id);
-    const isMisread = original !== null && readAsUtf8(original) !== original;
-    return contentOrError(text && isMisread ? readPartsAsUtf8(text) : text, UIStrings.thereWasAnErrorRetrievingThe);
+    return original !== null && readAsUtf8(original) !== original ? readPartsAsUtf8(text) : text;
   }
 
   async requestContent(): Promise<DeferredContent> {
