@@ -31,8 +31,8 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   readonly #editedSheets = new Map<CSSStyleSheetHeader, string>();
   readonly #changedSheets = new Set<CSSStyleSheetHeader>();
   readonly #mutex = new Mutex();
-  /** What the page has loaded, or its override if the browser no longer has that. */
-  #loadedMarkup?: string;
+  /** Those of the text that the page has loaded, or of its override if the browser no longer has that. */
+  #loadedElements: StyleElement[] = [];
   /** The last saved text of the document that was compared with its sheets. */
   #savedMarkup?: string;
   /**
@@ -195,12 +195,21 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
 
   /** The function finds the style elements of the page's sheets in any version of the document. */
   async #elementFinder(): Promise<(markup?: string) => Map<CSSStyleSheetHeader, StyleElement>> {
-    const [{findStyleElements}, content] = await Promise.all([
+    const [{findStyleElements, styleElements}, content] = await Promise.all([
       import('./findStyleElements.ts'),
       this.requestContentData(),
     ]);
-    const loaded = (this.#loadedMarkup ||= ContentData.textOr(content, this.#savedMarkup ?? ''));
-    return (markup = loaded) => findStyleElements(this.inlineStyleSheets(), this.#editedSheets, loaded, markup);
+    if (!this.#loadedElements.length) {
+      this.#loadedElements = styleElements(ContentData.textOr(content, this.#savedMarkup ?? ''));
+    }
+    const loaded = this.#loadedElements;
+    return markup =>
+      findStyleElements(
+        this.inlineStyleSheets(),
+        this.#editedSheets,
+        loaded,
+        markup === undefined ? loaded : styleElements(markup),
+      );
   }
 
   /** Moves everything behind the sheet, which has got another text. */

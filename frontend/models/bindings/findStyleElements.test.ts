@@ -1,5 +1,5 @@
 import {expect, test} from 'vitest';
-import {findStyleElements} from './findStyleElements.ts';
+import {findStyleElements, styleElements} from './findStyleElements.ts';
 
 // An item such as "a2" is version 2 of a style element on a line of its own.
 const textOf = (item: string) => `.${item[0]}{left:0}.${item[0]}{top:${item[1]}}`;
@@ -18,7 +18,12 @@ test.each<[what: string, loaded: string, markup: string, found: string]>([
   ['with one deleted', 'a1 b1 c1', 'a1 c1', 'a1 - c1'],
 ])('sheets are found in a later version of their document: %s', (_, loaded, markup, found) => {
   const sheets = loaded.split(' ').map((_, startLine) => ({startLine, startColumn: '<style>'.length}));
-  const elements = findStyleElements(sheets, new Map(), markupOf(loaded), markupOf(markup));
+  const elements = findStyleElements(
+    sheets,
+    new Map(),
+    styleElements(markupOf(loaded)),
+    styleElements(markupOf(markup)),
+  );
   expect(sheets.map(sheet => elements.get(sheet)?.text)).toEqual(
     found.split(' ').map(item => (item === '-' ? undefined : textOf(item))),
   );
@@ -31,7 +36,12 @@ test('templates have no sheets, and those of scripts are not in the document', (
     {startLine: 1, startColumn: 7},
   ];
   const markup = loaded.replace(/a{}(?!.*\n)/, 'a{top:0}');
-  const elements = findStyleElements([ofScript, own], new Map([[own, 'a{}']]), loaded, markup);
+  const elements = findStyleElements(
+    [ofScript, own],
+    new Map([[own, 'a{}']]),
+    styleElements(loaded),
+    styleElements(markup),
+  );
   expect([...elements].map(([sheet, {text}]) => [sheet, text])).toEqual([[own, 'a{top:0}']]);
 });
 
@@ -41,5 +51,6 @@ test.each([
   ['<html xmlns="http://www.w3.org/1999/xhtml"><head><style>a{top:0}</style></head></html>', 55],
 ])('the sheets of XML documents begin in their tags: %s', (markup, startColumn) => {
   const sheet = {startLine: 0, startColumn};
-  expect(findStyleElements([sheet], new Map(), markup, markup).get(sheet)?.text).toBe('a{top:0}');
+  const elements = styleElements(markup);
+  expect(findStyleElements([sheet], new Map(), elements, elements).get(sheet)?.text).toBe('a{top:0}');
 });

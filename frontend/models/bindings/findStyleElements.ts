@@ -12,7 +12,7 @@ export interface StyleElement extends RawTextElement {
   tagRange: TextRange;
 }
 
-function styleElements(markup: string): StyleElement[] {
+export function styleElements(markup: string): StyleElement[] {
   const lines = new Text(markup);
   const rangeOf = (offset: number, {length}: string) => lines.toTextRange(new SourceRange(offset, length));
   return rawTextElements(markup)
@@ -47,20 +47,19 @@ function sheetsOf<Sheet extends SheetStart>({range, tagRange}: StyleElement, she
 export function findStyleElements<Sheet extends SheetStart>(
   sheets: readonly Sheet[],
   knownTexts: ReadonlyMap<Sheet, string>,
-  loaded: string,
-  markup: string,
+  loaded: readonly StyleElement[],
+  current: readonly StyleElement[],
 ): Map<Sheet, StyleElement> {
-  const origins = styleElements(loaded).map(element => {
+  const origins = loaded.map(element => {
     const own = sheetsOf(element, sheets);
     const edited = own.find(sheet => knownTexts.has(sheet));
     return {own, text: element.startTag + ((edited && knownTexts.get(edited)) ?? element.sheetText)};
   });
-  const elements = styleElements(markup);
   const pairs = pairStyleSheets(
     origins.map(({text}) => text),
-    elements.map(({startTag, sheetText}) => startTag + sheetText),
+    current.map(({startTag, sheetText}) => startTag + sheetText),
   );
   return new Map(
-    [...pairs].flatMap(([older, newer]) => origins[older].own.map(sheet => [sheet, elements[newer]] as const)),
+    [...pairs].flatMap(([older, newer]) => origins[older].own.map(sheet => [sheet, current[newer]] as const)),
   );
 }
