@@ -1,6 +1,6 @@
 import {expect, test} from 'vitest';
 import {editStyleElement} from './editStyleElement.ts';
-import {findStyleElements} from './findStyleElements.ts';
+import {findStyleElements, styleElements} from './findStyleElements.ts';
 
 const sheet = 'a{top:0}\n.b{top:0}\n@media print{a{left:0}}';
 const edited = sheet.replace('.b{top:0}', '.b{top:1px}');
@@ -27,6 +27,7 @@ test.each<[what: string, markup: string, result: string | null]>([
   ['only in a comment and a script', `<!--<style>${sheet}</style>--><script>'<style>${sheet}</style>'</script>`, null],
 ])('an edit of a sheet reaches its document, or leaves it alone: %s', (_, markup, result) => {
   const header = {startLine: 0, startColumn: 7};
-  const element = findStyleElements([header], new Map(), `<style>${sheet}</style>`, markup).get(header);
+  const loaded = styleElements(`<style>${sheet}</style>`);
+  const element = findStyleElements([header], new Map(), loaded, styleElements(markup)).get(header);
   expect(element ? editStyleElement(markup, element, sheet, edited) : null).toBe(result);
 });
