@@ -161,7 +161,8 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
    */
   async #updateSheets(isTyped: boolean): Promise<void> {
     const markup = this.uiSourceCode.content();
-    if (markup === this.#savedMarkup) {
+    // Files of other types have no sheets, and some have no text.
+    if (markup === this.#savedMarkup || !this.inlineStyleSheets().length) {
       return;
     }
     const findElements = await this.#elementFinder();
@@ -169,6 +170,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     const elements = findElements(markup);
     this.#savedMarkup = markup;
     const moved = new Set<Inline>();
+    await this.#target.model(CSSModel)?.updateTexts();
     for (const [header, {sheetText}] of elements) {
       const cssModel = header.cssModel();
       const edited = this.#editedSheets.get(header);

@@ -267,20 +267,21 @@ test('sheets follow the saved document, but not those that a script has written,
   await vi.waitFor(() => expect(document.content()).toBe(saved.replace('top:0;color:blue', 'color:lime')));
 });
 
-test('rules that a script has inserted survive an edit of their sheet and a save of its document', async () => {
-  const html = '<style>p{top:0}</style><p>2</p>';
-  const {page, cssModel, headers, colorOf} = await open({'index.html': html}, 1);
+test('rules that a script has inserted survive when their document is saved, also after an edit of their sheet', async () => {
+  const html = '<style>p{top:0}</style><style>i{top:0}</style><p>2</p><i>3</i>';
+  const {page, cssModel, headers, colorOf} = await open({'index.html': html}, 2);
   const document = await file('index.html');
   await document.requestContentData();
   await page.evaluate("document.styleSheets[0].insertRule('p { color: red; }')");
-  const text = (await cssModel.getStyleSheetText(headers[0].id))!;
-  const start = text.indexOf('top');
+  await cssModel.updateTexts();
+  const start = (await cssModel.getStyleSheetText(headers[0].id))!.indexOf('top');
   await cssModel.setStyleText(headers[0].id, new TextRange(0, start, 0, start + 5), 'top:1px', true);
   const edited = html.replace('top:0', 'top:1px');
   await vi.waitFor(() => expect(document.content()).toBe(edited));
-  document.addRevision(`${edited}<b>`);
-  await new Promise(resolve => setTimeout(resolve, 100));
-  expect(await colorOf('p')).toBe('rgb(255, 0, 0)');
+  await page.evaluate("document.styleSheets[1].insertRule('i { color: red; }')");
+  document.addRevision(edited.replace('i{top:0}', 'i{top:1px}'));
+  await new Promise(resolve => setTimeout(resolve, 200));
+  expect([await colorOf('p'), await colorOf('i')]).toEqual(['rgb(255, 0, 0)', 'rgb(255, 0, 0)']);
 });
 
 test('an edit of a sheet that a script has replaced leaves the document alone', async () => {

@@ -92,10 +92,8 @@ class BlockWriter {
       return null;
     }
 
-    // The page tells what another inspector has changed only after it was asked for styles.
     const {agent} = style.cssModel();
-    const root = style.cssModel().domModel().existingDocument()?.documentElement;
-    await agent.invoke_getMatchedStylesForNode({nodeId: root?.id ?? 0});
+    await style.cssModel().updateTexts();
     if (!isCurrent || sheet !== (await this.#readSheet())) {
       outdated.add(style);
       return null;
