@@ -174,7 +174,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     for (const [header, {sheetText}] of elements) {
       const cssModel = header.cssModel();
       const edited = this.#editedSheets.get(header);
-      // With rules that a script had inserted before, it would lose them here.
+      // The known text of an edited sheet may have rules that a script had inserted, which the document's text lacks.
       const isFromDocument =
         edited !== undefined && (await cssModel.originalStyleSheetText(header)) === loaded.get(header)?.sheetText;
       const known = isFromDocument ? edited : before.get(header)?.sheetText;
