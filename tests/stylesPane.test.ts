@@ -71,6 +71,24 @@ test('an undo in Sources does not take all unsaved rules away after the Styles p
   expect(problems).toEqual([]);
 });
 
+test('a sheet in UTF-8 without a charset keeps its characters in the page when a rule is emptied, and on an undo', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="a.css"><p>text</p>',
+    'a.css': Buffer.from('b { content: "茶"; } p { order: 1; } p { top: 0px; }'),
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  const rules = () => site.evaluate("Array.from(document.styleSheets[0].cssRules, rule => rule.cssText).join(' ')");
+  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+  await page.locator('.styles-section li', {hasText: 'order'}).locator('.webkit-css-property').click();
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Enter');
+  await expect.poll(rules).toBe('b { content: "茶"; } p { } p { top: 0px; }');
+  await page.locator('#elements-content li.selected').click();
+  await page.keyboard.press('Control+z');
+  await expect.poll(rules).toBe('b { content: "茶"; } p { order: 1; } p { top: 0px; }');
+  expect(problems).toEqual([]);
+});
+
 test('declarations are typed one after the other, with their colons and semicolons', async () => {
   const site = await workbench.openSite({'index.html': '<!doctype html><style>p { order: 1 }</style><p>text</p>'});
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});

@@ -11,7 +11,8 @@ import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts
 import {CSSWorkspaceBinding} from './CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
 import {DelegatingContentProvider} from './DelegatingContentProvider.ts';
-import {editStyleElement, type SheetPlace, sheetTextIn} from './editStyleElement.ts';
+import {editStyleElement} from './editStyleElement.ts';
+import type {StyleElement} from './findStyleElements.ts';
 import {effectiveRange, type Inline, isScript, setEffectiveRange} from './inlineRanges.ts';
 import {NetworkProject} from './NetworkProject.ts';
 import {resourceMetadata} from './ResourceUtils.ts';
@@ -30,11 +31,15 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   readonly #editedSheets = new Map<CSSStyleSheetHeader, string>();
   readonly #changedSheets = new Set<CSSStyleSheetHeader>();
   readonly #mutex = new Mutex();
+  /** Those of the text that the page has loaded, or of its override if the browser no longer has that. */
+  #loadedElements: StyleElement[] = [];
   /** The last saved text of the document that was compared with its sheets. */
   #savedMarkup?: string;
-  /** Whether there is unsaved text. Breakpoints know themselves where the running code is in a text that was typed. */
-  #isTyped = false;
-  #isTypedTextSaved = false;
+  /**
+   * The saved text from before anything was typed, until it is back. Scripts keep their places in it, because breakpoints
+   * know themselves where the running code is in a text that was typed.
+   */
+  #textBeforeTyping?: string;
 
   constructor(target: Target, project: ContentProviderBasedProject, resource: Resource) {
     super();
@@ -42,9 +47,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     this.#project = project;
     this.#resources.set(resource.frameId, resource);
     this.uiSourceCode = project.createUISourceCode(resource.url, resource.contentType());
-    this.uiSourceCode.addEventListener('WorkingCopyChanged', () => {
-      this.#isTyped = this.uiSourceCode.isDirty();
-    });
+    this.uiSourceCode.addEventListener('WorkingCopyChanged', () => this.#noticeTyping());
     this.uiSourceCode.addEventListener('WorkingCopyCommitted', ({data}) => this.#documentSaved(data.content));
   }
 
@@ -107,35 +110,48 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   }
 
   async #takeOver(header: CSSStyleSheetHeader): Promise<void> {
+    const file = this.uiSourceCode;
     const cssModel = header.cssModel();
     const before = this.#editedSheets.get(header) ?? (await cssModel.originalStyleSheetText(header));
     const after = await cssModel.getStyleSheetText(header.id);
-    const content = await this.uiSourceCode.requestContentData();
+    const content = await file.requestContentData();
     if (before === null || after === null || before === after || ContentData.isError(content)) {
       return;
     }
-    const file = this.uiSourceCode;
+    const findElements = await this.#elementFinder();
     const text = file.workingCopy();
-    const edited = editStyleElement(text, placeOf(header), before, after);
+    const element = findElements(text).get(header);
+    const edited = element ? editStyleElement(text, element, before, after) : null;
     if (edited === null) {
       return;
     }
+    this.#editedSheets.set(header, after);
     if (edited !== text && file.isDirty()) {
       file.setWorkingCopy(edited);
     } else if (edited !== text) {
       this.#savedMarkup = edited;
       file.addRevision(edited);
+      await updateLocations(this.#moveInlines(header, after, this.#textBeforeTyping !== undefined));
     }
-    await this.#sheetEdited(header, after);
+  }
+
+  #noticeTyping(): void {
+    const saved = this.uiSourceCode.content();
+    if (this.uiSourceCode.isDirty()) {
+      this.#textBeforeTyping ??= saved;
+    } else if (this.#textBeforeTyping === saved) {
+      this.#textBeforeTyping = undefined;
+    }
   }
 
   #documentSaved(markup: string): void {
-    this.#isTypedTextSaved ||= this.#isTyped;
-    if (this.#savedMarkup === undefined && !this.#isTypedTextSaved) {
+    const isTyped = this.#textBeforeTyping !== undefined;
+    this.#noticeTyping();
+    if (this.#savedMarkup === undefined && !isTyped) {
       // Nobody has edited the document. It was linked with its override, which the page may not have loaded.
       this.#savedMarkup = markup;
     } else {
-      void this.#mutex.run(() => this.#updateSheets());
+      void this.#mutex.run(() => this.#updateSheets(isTyped));
     }
   }
 
@@ -143,38 +159,68 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
    * Sheets follow the saved text of their document, as linked ones do, also when it is reverted. Those that the page has
    * with another text than the document had stay as they are.
    */
-  async #updateSheets(): Promise<void> {
+  async #updateSheets(isTyped: boolean): Promise<void> {
     const markup = this.uiSourceCode.content();
-    if (markup === this.#savedMarkup) {
+    // Files of other types have no sheets, and some have no text.
+    if (markup === this.#savedMarkup || !this.inlineStyleSheets().length) {
       return;
     }
-    const headers = this.inlineStyleSheets().filter(({isInline, isMutable}) => isInline && !isMutable);
-    const before = this.#savedMarkup ?? ContentData.textOr(await this.requestContentData(), '');
+    const findElements = await this.#elementFinder();
+    const [loaded, before] = [findElements(), findElements(this.#savedMarkup)];
+    const elements = findElements(markup);
     this.#savedMarkup = markup;
-    for (const header of headers) {
+    const moved = new Set<Inline>();
+    await this.#target.model(CSSModel)?.updateTexts();
+    for (const [header, {sheetText}] of elements) {
       const cssModel = header.cssModel();
-      const text = await cssModel.getStyleSheetText(header.id);
-      const known = this.#editedSheets.get(header) ?? sheetTextIn(before, placeOf(header));
-      const newText = sheetTextIn(markup, placeOf(header));
-      if (text === known && newText !== undefined && newText !== text) {
-        await cssModel.setStyleSheetText(header.id, newText, true);
-        await this.#sheetEdited(header, newText);
+      const edited = this.#editedSheets.get(header);
+      // The known text of an edited sheet may have rules that a script had inserted, which the document's text lacks.
+      const isFromDocument =
+        edited !== undefined && (await cssModel.originalStyleSheetText(header)) === loaded.get(header)?.sheetText;
+      const known = isFromDocument ? edited : before.get(header)?.sheetText;
+      if (sheetText !== known && (await cssModel.getStyleSheetText(header.id)) === known) {
+        await cssModel.setStyleSheetText(header.id, sheetText, true);
+        this.#editedSheets.set(header, sheetText);
+        for (const inline of this.#moveInlines(header, sheetText, isTyped)) {
+          moved.add(inline);
+        }
       }
     }
+    for (const [header, {range}] of elements) {
+      if (!range.equal(effectiveRange(header))) {
+        setEffectiveRange(header, range);
+        moved.add(header);
+      }
+    }
+    await updateLocations([...moved]);
   }
 
-  async #sheetEdited(header: CSSStyleSheetHeader, text: string): Promise<void> {
-    this.#editedSheets.set(header, text);
-    if (!this.#isTypedTextSaved && !this.#isTyped) {
-      await updateLocations(this.#moveInlines(header, text));
+  /** The function finds the style elements of the page's sheets in any version of the document. */
+  async #elementFinder(): Promise<(markup?: string) => Map<CSSStyleSheetHeader, StyleElement>> {
+    const [{findStyleElements, styleElements}, content] = await Promise.all([
+      import('./findStyleElements.ts'),
+      this.requestContentData(),
+    ]);
+    if (!this.#loadedElements.length) {
+      this.#loadedElements = styleElements(ContentData.textOr(content, this.#savedMarkup ?? ''));
     }
+    const loaded = this.#loadedElements;
+    return markup =>
+      findStyleElements(
+        this.inlineStyleSheets(),
+        this.#editedSheets,
+        loaded,
+        markup === undefined ? loaded : styleElements(markup),
+      );
   }
 
   /** Moves everything behind the sheet, which has got another text. */
-  #moveInlines(header: CSSStyleSheetHeader, text: string): Inline[] {
+  #moveInlines(header: CSSStyleSheetHeader, text: string, isTyped: boolean): Inline[] {
     const oldRange = effectiveRange(header);
     const newRange = TextRange.fromEdit(oldRange, text);
-    const moved = this.#inlines().filter(inline => inline !== header && effectiveRange(inline).follows(oldRange));
+    const moved = this.#inlines().filter(
+      inline => inline !== header && !(isTyped && isScript(inline)) && effectiveRange(inline).follows(oldRange),
+    );
     for (const inline of moved) {
       setEffectiveRange(inline, effectiveRange(inline).rebaseAfterTextEdit(oldRange, newRange));
     }
@@ -196,13 +242,4 @@ function updateLocations(inlines: readonly Inline[]): Promise<unknown> {
         : CSSWorkspaceBinding.instance().updateLocations(inline),
     ),
   );
-}
-
-function placeOf(header: CSSStyleSheetHeader): SheetPlace {
-  const sheets = header
-    .cssModel()
-    .styleSheetHeaders()
-    .filter(({isInline, frameId}) => isInline && frameId === header.frameId)
-    .sort((a, b) => a.startLine - b.startLine || a.startColumn - b.startColumn);
-  return {index: sheets.indexOf(header), count: sheets.length};
 }

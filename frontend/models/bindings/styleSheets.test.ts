@@ -3,6 +3,7 @@ import {beforeEach, expect, test, vi} from 'vitest';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import {Message} from '#models/workspace/UISourceCode.ts';
@@ -25,7 +26,7 @@ beforeEach(() => {
 const file = (name: string) =>
   vi.waitUntil(() => bindings.workspace.uiSourceCodes().find(file => file.name() === name));
 
-async function open(files: Record<string, string>, sheetCount: number) {
+async function open(files: Record<string, string | Uint8Array>, sheetCount: number) {
   const {target, page} = await attachToPage(files, {path: '/index.html'});
   const cssModel = target.model(CSSModel)!;
   await vi.waitUntil(() => cssModel.styleSheetHeaders().length === sheetCount);
@@ -43,6 +44,15 @@ async function follow(location: CSSLocation): Promise<() => string | undefined> 
     new LiveLocationPool(),
   );
   return () => place;
+}
+
+/** The start of the document's first script, and a function that gives the place where it is shown. */
+async function followScript({target, page}: Awaited<ReturnType<typeof open>>) {
+  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
+  const start = script.rawLocation(script.lineOffset, script.columnOffset)!;
+  const place = async () =>
+    (await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(start))?.linkText(true, true);
+  return {start, place};
 }
 
 test.each(['linked', 'inline'])('a rule of a minified, %s sheet leads to its authored line, and back', async kind => {
@@ -114,6 +124,23 @@ test('a page does not load its imports again for a text that it has already', as
   await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
 });
 
+test('a sheet in UTF-8 keeps its characters, although the server named no charset', async () => {
+  const css = 'p{color:red}\na::after{content:"茶—é"}\n';
+  const {cssModel, headers, colorOf} = await open(
+    {
+      'index.html': '<meta charset="utf-8"><link rel="stylesheet" href="shop.css"><p>2</p>',
+      'shop.css': Buffer.from(css),
+    },
+    1,
+  );
+  const shop = await file('shop.css');
+  expect(await shop.requestContentData()).toMatchObject({text: css});
+  expect(await ResourceTreeModel.resourceForURL(shop.url())?.requestContentData()).toMatchObject({text: css});
+  await cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 11), '/* 新 */color:blue', true);
+  await vi.waitFor(() => expect(shop.workingCopy()).toBe(css.replace('color:red', '/* 新 */color:blue')));
+  expect(await colorOf('p')).toBe('rgb(0, 0, 255)');
+});
+
 test('locations and messages find a sheet that comes back', async () => {
   const messages = new PresentationSourceFrameMessageManager();
   const {headers, page, target, cssModel} = await open(
@@ -159,11 +186,12 @@ test.each([
 test('editing an inline sheet edits its document, and moves the scripts and sheets behind it', async () => {
   const html =
     '<style>a{}</style><script>1</script>\n<style>b{}</style>\n<style>i{}\n/*# sourceURL=named.css */</style>';
-  const {cssModel, target, page} = await open({'index.html': html}, 3);
+  const opened = await open({'index.html': html}, 3);
+  const {cssModel} = opened;
   const [first, second] = cssModel.allStyleSheets().filter(header => !header.hasSourceURL);
   const named = cssModel.allStyleSheets().find(header => header.hasSourceURL)!;
   const document = await file('index.html');
-  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
+  const script = await followScript(opened);
   const locations = [first, second, named].map(header => new CSSLocation(header, header.startLine, header.startColumn));
   const places = await Promise.all(locations.map(follow));
   expect(places.map(place => place())).toEqual(['index.html:1:8', 'index.html:2:8', 'named.css:1:1']);
@@ -177,28 +205,24 @@ test('editing an inline sheet edits its document, and moves the scripts and shee
     expect(places.map(place => place())).toEqual(['index.html:1:8', 'index.html:4:8', 'named.css:1:1']),
   );
   expect(bindings.cssWorkspaceBinding.uiLocationToRawLocations(document.uiLocation(3, 7))).toEqual([locations[1]]);
-  const start = script.rawLocation(script.lineOffset, script.columnOffset)!;
-  expect((await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(start))?.linkText(true, true)).toBe(
-    'index.html:3:18',
-  );
-  expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 2, 17)).toEqual([start]);
+  expect(await script.place()).toBe('index.html:3:18');
+  expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 2, 17)).toEqual([script.start]);
 
   await DOMModelUndoStack.instance().undo();
   await DOMModelUndoStack.instance().undo();
   await cssModel.setStyleText(first.id, new TextRange(0, 2, 0, 2), 'top:1px', true);
   await vi.waitFor(() => expect(document.workingCopy()).toBe(html.replace('a{}', 'a{top:1px}')));
-  expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 0, 33)).toEqual([start]);
+  expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 0, 33)).toEqual([script.start]);
 });
 
 test('edits of an inline sheet and of its document keep each other', async () => {
   const html = '<style>i{}p{color:red}</style><p>2</p><script>1</script>';
-  const {cssModel, headers, colorOf, page, target} = await open({'index.html': html}, 1);
+  const opened = await open({'index.html': html}, 1);
+  const {cssModel, headers, colorOf} = opened;
   const document = await file('index.html');
   await document.requestContentData();
-  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
-  const placeOfScript = async () =>
-    (await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(script.rawLocation(0, script.columnOffset)!))
-      ?.columnNumber;
+  const script = await followScript(opened);
+  const placeOfScript = await script.place();
   const setColor = async (before: string, after: string) => {
     const start = (await cssModel.getStyleSheetText(headers[0].id))!.indexOf(before);
     await cssModel.setStyleText(headers[0].id, new TextRange(0, start, 0, start + before.length), after, true);
@@ -211,7 +235,7 @@ test('edits of an inline sheet and of its document keep each other', async () =>
   const saved = `<!-- 茶 -->\n${html.replace('i{}', 'i{top:0}').replace('red', 'blue')}`;
   await vi.waitFor(() => expect(document.content()).toBe(saved));
   // Breakpoints know what was typed, and would count it twice.
-  expect(await placeOfScript()).toBe(script.columnOffset);
+  expect(await script.place()).toBe(placeOfScript);
 
   document.setWorkingCopy(`<!-- unsaved -->${saved}`);
   await setColor('color:blue', 'color:lime');
@@ -243,6 +267,23 @@ test('sheets follow the saved document, but not those that a script has written,
   await vi.waitFor(() => expect(document.content()).toBe(saved.replace('top:0;color:blue', 'color:lime')));
 });
 
+test('rules that a script has inserted survive when their document is saved, also after an edit of their sheet', async () => {
+  const html = '<style>p{top:0}</style><style>i{top:0}</style><p>2</p><i>3</i>';
+  const {page, cssModel, headers, colorOf} = await open({'index.html': html}, 2);
+  const document = await file('index.html');
+  await document.requestContentData();
+  await page.evaluate("document.styleSheets[0].insertRule('p { color: red; }')");
+  await cssModel.updateTexts();
+  const start = (await cssModel.getStyleSheetText(headers[0].id))!.indexOf('top');
+  await cssModel.setStyleText(headers[0].id, new TextRange(0, start, 0, start + 5), 'top:1px', true);
+  const edited = html.replace('top:0', 'top:1px');
+  await vi.waitFor(() => expect(document.content()).toBe(edited));
+  await page.evaluate("document.styleSheets[1].insertRule('i { color: red; }')");
+  document.addRevision(edited.replace('i{top:0}', 'i{top:1px}'));
+  await new Promise(resolve => setTimeout(resolve, 200));
+  expect([await colorOf('p'), await colorOf('i')]).toEqual(['rgb(255, 0, 0)', 'rgb(255, 0, 0)']);
+});
+
 test('an edit of a sheet that a script has replaced leaves the document alone', async () => {
   const html =
     '<style>p{color:red}</style><p>2</p><script>document.styleSheets[0].ownerNode.textContent="b{}p{}"</script>';
@@ -252,4 +293,52 @@ test('an edit of a sheet that a script has replaced leaves the document alone', 
   await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
   await new Promise(resolve => setTimeout(resolve, 100));
   expect(document.workingCopy() || html).toBe(html);
+});
+
+test('sheets of components and templates are not taken for those of the document', async () => {
+  const connected =
+    "connectedCallback() { this.attachShadow({mode: 'open'}).innerHTML = '<style>p{color:red}</style>' }";
+  const component = `customElements.define('my-tea', class extends HTMLElement { ${connected} })`;
+  const ofTemplates = '<template><style>p{color:red}</style></template>'.repeat(2);
+  const html = `<script>${component}</script><my-tea></my-tea>${ofTemplates}<style>p{color:red}</style><p>2</p>`;
+  const {cssModel, headers, colorOf} = await open({'index.html': html}, 2);
+  const document = await file('index.html');
+  const own = headers.find(({startColumn}) => startColumn === html.lastIndexOf('p{'))!;
+
+  await cssModel.setStyleText(own.id, new TextRange(0, 2, 0, 11), 'color:blue', true);
+  const edited = html.replace(/red(?=}<.style><p>)/, 'blue');
+  await vi.waitFor(() => expect(document.content()).toBe(edited));
+  const saved = `<style>i{color:red}</style>\n${edited.replace('blue', 'lime')}<style>b{}</style>`;
+  document.addRevision(saved);
+  await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 255, 0)'));
+  await DOMModelUndoStack.instance().undo();
+  await vi.waitFor(() => expect(document.content()).toBe(saved.replace('lime', 'blue')));
+  expect(await Promise.all(headers.map(header => cssModel.getStyleSheetText(header.id)))).toEqual(
+    headers.map(header => (header === own ? 'p{color:blue}' : 'p{color:red}')),
+  );
+});
+
+test('rules are shown where they are in the saved document, whatever was typed', async () => {
+  const html = '<style>a{}</style>\n<script>1</script>\n<style>b{}</style>';
+  const opened = await open({'index.html': html}, 2);
+  const {cssModel, headers} = opened;
+  const document = await file('index.html');
+  await document.requestContentData();
+  const script = await followScript(opened);
+  const place = await follow(new CSSLocation(headers[1], headers[1].startLine, headers[1].startColumn));
+  const addLine = () => cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 2), '\n', true);
+
+  document.setWorkingCopy(`<!doctype html>\n${html}`);
+  document.commitWorkingCopy();
+  await vi.waitFor(() => expect(place()).toBe('index.html:4:8'));
+  await addLine();
+  await vi.waitFor(() => expect(place()).toBe('index.html:5:8'));
+  // Breakpoints know what was typed, and would count it twice.
+  expect(await script.place()).toBe('index.html:2:9');
+
+  document.addRevision(html);
+  await vi.waitFor(() => expect(place()).toBe('index.html:3:8'));
+  await addLine();
+  await vi.waitFor(() => expect(place()).toBe('index.html:4:8'));
+  expect(await script.place()).toBe('index.html:3:9');
 });

@@ -1,4 +1,5 @@
 import {cleanupSemantic, DIFF_DELETE, DIFF_EQUAL, DIFF_INSERT, makeDiff} from '@sanity/diff-match-patch';
+import {sharedEnds} from './sharedEnds.ts';
 
 export const Operation = Object.freeze({
   Equal: DIFF_EQUAL,
@@ -28,15 +29,7 @@ const FIRST_SHARED = 0x100;
 const LAST_SHARED = 0xd7ff;
 
 export function lineDiff(original: readonly string[], current: readonly string[]): LineDiff {
-  const shorter = Math.min(original.length, current.length);
-  let start = 0;
-  while (start < shorter && original[start] === current[start]) {
-    start++;
-  }
-  let end = 0;
-  while (end < shorter - start && original.at(-1 - end) === current.at(-1 - end)) {
-    end++;
-  }
+  const [start, end] = sharedEnds(original, current);
   const diff: LineDiff = [
     [Operation.Equal, original.slice(0, start)],
     ...diffOfChangedLines(original.slice(start, original.length - end), current.slice(start, current.length - end)),

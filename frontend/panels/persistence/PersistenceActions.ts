@@ -8,6 +8,7 @@ import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Resource} from '#core/sdk/page/Resource.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {SASSSourceMapping} from '#models/bindings/SASSSourceMapping.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
@@ -20,6 +21,7 @@ import type {ContextMenu, Provider} from '#ui/legacy/menus/ContextMenu.ts';
 import {ConfirmDialog} from '#ui/legacy/overlays/ConfirmDialog.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {isViewRegistered} from '#ui/legacy/views/ViewRegistration.ts';
+import {encodeAsLoaded} from './encodeAsLoaded.ts';
 import {areOverridesOffered, askForOverridesFolder} from './overridesSetup.ts';
 
 const UIStrings = {
@@ -120,11 +122,20 @@ async function saveAs(target: MenuTarget): Promise<void> {
   }
 }
 
-/** Saves the bytes unchanged. If the content isn't available, reports an error and writes no file. */
+/**
+ * Saves the bytes unchanged, or a text in UTF-8 if they aren't known. If the content isn't available, reports an error and
+ * writes no file.
+ */
 async function save(target: MenuTarget, name: string): Promise<void> {
   const content = await target.requestContentData();
   if (ContentData.isError(content)) {
     Console.instance().error(i18nString(UIStrings.sCouldNotBeSavedS, {PH1: name, PH2: content.error}));
+    return;
+  }
+  const loaded = target instanceof UISourceCode ? ResourceTreeModel.resourceForURL(name) : target;
+  const bytes = content.createdFromBase64 || !loaded ? undefined : await encodeAsLoaded(loaded, content.text);
+  if (bytes) {
+    await writeFile(name, await encode(bytes), true);
   } else {
     await writeFile(name, content.createdFromBase64 ? content.base64 : content.text, content.createdFromBase64);
   }

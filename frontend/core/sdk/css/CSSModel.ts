@@ -294,6 +294,12 @@ export class CSSModel extends SDKModel<EventTypes> {
     return text === undefined ? null : CSSModel.trimSourceURL(text);
   }
 
+  /** The browser adds the changes of scripts and other inspectors to a sheet's text only when somebody asks for styles. */
+  async updateTexts(): Promise<void> {
+    const root = (await this.#domModel.requestDocument())?.documentElement;
+    await this.agent.invoke_getMatchedStylesForNode({nodeId: root?.id ?? 0});
+  }
+
   /** The text before any edit made through this model; fetched once. */
   originalStyleSheetText(header: CSSStyleSheetHeader): Promise<string | null> {
     const text = this.#originalTexts.get(header) ?? this.getStyleSheetText(header.id);

@@ -5,6 +5,7 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
+import {readAsUtf8, readPartsAsUtf8} from '#core/sdk/network/readAsUtf8.ts';
 import type {PageResourceLoadInitiator} from '#core/sdk/page/PageResourceLoader.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
@@ -135,14 +136,25 @@ export class CSSStyleSheetHeader implements ContentProvider {
 
   /** Provides the text from before all edits. */
   originalContentProvider(): ContentProvider {
-    this.#originalContentProvider ??= new StaticContentProvider(this.contentURL(), this.contentType(), async () =>
-      contentOrError(await this.#cssModel.originalStyleSheetText(this), UIStrings.couldNotFindTheOriginalStyle),
-    );
+    this.#originalContentProvider ??= new StaticContentProvider(this.contentURL(), this.contentType(), async () => {
+      const text = await this.#cssModel.originalStyleSheetText(this);
+      return contentOrError(text && readAsUtf8(text), UIStrings.couldNotFindTheOriginalStyle);
+    });
     return this.#originalContentProvider;
   }
 
   async requestContentData(): Promise<ContentDataOrError> {
-    return contentOrError(await this.#cssModel.getStyleSheetText(this.id), UIStrings.thereWasAnErrorRetrievingThe);
+    const text = await this.#cssModel.getStyleSheetText(this.id);
+    return contentOrError(text && (await this.correctCharacters(text)), UIStrings.thereWasAnErrorRetrievingThe);
+  }
+
+  /**
+   * If the page loaded the sheet without a charset and before it was inspected, the browser reports each of its bytes as a
+   * character. The model's texts keep them, because the browser's positions count them. This corrects a part of these texts.
+   */
+  async correctCharacters(text: string): Promise<string> {
+    const original = await this.#cssModel.originalStyleSheetText(this);
+    return original !== null && readAsUtf8(original) !== original ? readPartsAsUtf8(text) : text;
   }
 
   async requestContent(): Promise<DeferredContent> {

@@ -1,8 +1,9 @@
 import {tokenTypes} from 'css-tree/tokenizer';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {type StyleSheetPart, StyleSheetReader} from '#models/text_utils/StyleSheetReader.ts';
 import {Text} from '#models/text_utils/Text.ts';
-import {TextRange} from '#models/text_utils/TextRange.ts';
+import {SourceRange, TextRange} from '#models/text_utils/TextRange.ts';
 import type {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
 import {type DeclarationBlock, readDeclarationBlock} from './DeclarationBlock.ts';
 import {StyleSheetEdit} from './StyleSheetEdit.ts';
@@ -33,7 +34,7 @@ export async function writeDeclarations(
 class BlockWriter {
   readonly #style: CSSStyleDeclaration;
   readonly #styleSheetId: string;
-  readonly #range: TextRange;
+  #range: TextRange;
   readonly #oldText: string | undefined;
   readonly #text: string;
   readonly #majorChange: boolean;
@@ -91,19 +92,35 @@ class BlockWriter {
       return null;
     }
 
-    // The page tells what another inspector has changed only after it was asked for styles.
     const {agent} = style.cssModel();
-    const root = style.cssModel().domModel().existingDocument()?.documentElement;
-    await agent.invoke_getMatchedStylesForNode({nodeId: root?.id ?? 0});
+    await style.cssModel().updateTexts();
     if (!isCurrent || sheet !== (await this.#readSheet())) {
       outdated.add(style);
       return null;
     }
     // A blank sets the block apart from the at-rule whose braces it fills.
     const margin = text && isBody && rule.isAtRule ? ' ' : '';
-    const newSheet = before + margin + text + after;
+    const [start, end] = await this.#correctSheet(before, oldText, after);
+    const newSheet = start + margin + text + end;
     const reply = await agent.invoke_setStyleSheetText({styleSheetId: this.#styleSheetId, text: newSheet});
     return reply.getError() ? null : this.#edit(margin + text, await this.#describe(block, margin.length), true);
+  }
+
+  /**
+   * What the browser has misread would appear in the page. The sheet is corrected in a step of its own, so that an undo of
+   * the edit doesn't bring that back. Returns the texts around the block.
+   */
+  async #correctSheet(before: string, text: string, after: string): Promise<[before: string, after: string]> {
+    const cssModel = this.#style.cssModel();
+    const header = cssModel.styleSheetHeaderForId(this.#styleSheetId);
+    const correct = (piece: string) => header?.correctCharacters(piece) ?? piece;
+    const [start, end] = [await correct(before), await correct(after)];
+    if (start !== before || end !== after) {
+      await cssModel.agent.invoke_setStyleSheetText({styleSheetId: this.#styleSheetId, text: start + text + end});
+      DOMModelUndoStack.instance().markUndoableState(cssModel.domModel(), false);
+      this.#range = new Text(start + text).toTextRange(new SourceRange(start.length, text.length));
+    }
+    return [start, end];
   }
 
   async #readSheet(): Promise<string> {

@@ -24,3 +24,7 @@ export function readAsUtf8(text: string): string {
     return text;
   }
 }
+
+/** The same for a text that has been edited since, so that only parts of it are still to be corrected. */
+export const readPartsAsUtf8 = (text: string): string =>
+  text.replace(new RegExp(`[\\x80-\\xff${WINDOWS_CHARACTERS}]+`, 'g'), readAsUtf8);

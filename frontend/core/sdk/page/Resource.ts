@@ -3,6 +3,7 @@ import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceT
 import * as i18n from '#core/i18n/i18n.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {readAsUtf8} from '#core/sdk/network/readAsUtf8.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
 import {
@@ -166,7 +167,12 @@ export class Resource implements ContentProvider {
     if ((error ?? response.content) === NOT_KEPT) {
       return {error: i18nString(UIStrings.notKept)};
     }
-    return error ? {error} : new ContentData(response.content, response.base64Encoded, this.mimeType);
+    if (error) {
+      return {error};
+    }
+    // Sheets without a charset come with a character for each byte.
+    const content = this.contentType().isStyleSheet() ? readAsUtf8(response.content) : response.content;
+    return new ContentData(content, response.base64Encoded, this.mimeType);
   }
 
   async requestContent(): Promise<DeferredContent> {

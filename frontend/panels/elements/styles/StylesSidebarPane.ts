@@ -16,6 +16,7 @@ import type {DeclarationSource} from '#core/sdk/css/DeclarationSource.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {HighlightMode} from '#core/sdk/overlay/highlightConfig.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
 import {lineDiff} from '#models/text_utils/TextDiff.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {ComputedStyleModel, CSSModelChange} from '#panels/elements/ComputedStyleModel.ts';
@@ -763,13 +764,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
         this.#editedSheets.delete(header);
         continue;
       }
-      const [original, current] = await Promise.all([
-        model.originalStyleSheetText(header),
-        model.getStyleSheetText(header.id),
-      ]);
-      const changes = await PanelUtils.formatCSSChangesFromDiff(
-        lineDiff((original ?? '').split('\n'), (current ?? '').split('\n')),
-      );
+      const contents = [header.originalContentProvider(), header].map(provider => provider.requestContentData());
+      const [original, current] = (await Promise.all(contents)).map(content => ContentData.textOr(content, ''));
+      const changes = await PanelUtils.formatCSSChangesFromDiff(lineDiff(original.split('\n'), current.split('\n')));
       if (changes) {
         text += `/* ${escapeUrlAsCssComment(header.resourceURL() || '<style>')} */\n\n${changes}\n\n`;
       }
