@@ -8,7 +8,7 @@ export function sharedEnds<T extends Sequence>(a: T, b: T): [start: number, end:
     start++;
   }
   let end = 0;
-  while (end < shorter - start && a.at(-1 - end) === b.at(-1 - end)) {
+  while (end < shorter - start && a[a.length - 1 - end] === b[b.length - 1 - end]) {
     end++;
   }
   return [start, end];

@@ -1,6 +1,7 @@
 import type {Setting} from '#core/common/settings/Settings.ts';
 import {newestThatFit} from '#core/platform/ArrayUtilities.ts';
 import {hashCode} from '#core/platform/StringUtilities.ts';
+import {sharedEnds} from '#models/text_utils/sharedEnds.ts';
 
 /** What was typed into a file of the page, and into which text. */
 export interface Draft {
@@ -50,18 +51,7 @@ function shortened(draft: StoredDraft): StoredDraft {
  * closes a window that is still busy.
  */
 function keptAndChanged(before: string, after: string): ShortDraft['edit'] {
-  const shorter = Math.min(before.length, after.length);
-  let start = 0;
-  while (start < shorter && before.charCodeAt(start) === after.charCodeAt(start)) {
-    start++;
-  }
-  let end = 0;
-  while (
-    end < shorter - start &&
-    before.charCodeAt(before.length - 1 - end) === after.charCodeAt(after.length - 1 - end)
-  ) {
-    end++;
-  }
+  const [start, end] = sharedEnds(before, after);
   const change = changed(before.slice(start, before.length - end), after.slice(start, after.length - end));
   return [start, ...change, end].filter(part => part);
 }
