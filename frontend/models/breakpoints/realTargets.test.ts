@@ -500,6 +500,15 @@ runInNewContext('debugger;', {}, {filename: __dirname + '/shop.test.js'});`;
   expect(ignore).not.toHaveBeenCalled();
 });
 
+test('a text for which Node would end the connection is not sent', async () => {
+  use(await attachToNode('setInterval(() => {}, 1000);', {waits: false}));
+  const main = await file('main.js');
+  const warning = Console.instance().once('messageAdded');
+  main.addRevision(`setInterval(() => {}, 1000);\n//${'茶'.repeat(50_000)}`);
+  expect((await warning).text).toMatch(/^LiveEdit failed: The script is too long/);
+  expect(bindings.debuggerWorkspaceBinding.scriptFile(main, model)!.hasDivergedFromVM()).toBe(true);
+});
+
 test('a live edit reaches the running script, and a refused one leaves the file diverged', async () => {
   const source =
     'globalThis.answer = function () {\n  return 1;\n};\nglobalThis.ask = () => answer() + 10;\nsetInterval(() => {}, 1000);\n';
