@@ -141,6 +141,27 @@ test('a sheet in UTF-8 keeps its characters, although the server named no charse
   expect(await colorOf('p')).toBe('rgb(0, 0, 255)');
 });
 
+test('a sheet that the page has read in another charset is shown as the page has it', async () => {
+  const {headers, page} = await open(
+    {
+      'index.html': Buffer.from('<meta charset="windows-1252"><link rel="stylesheet" href="shop.css"><p>2</p>'),
+      'shop.css': Buffer.from('p::after{content:"é"}'),
+    },
+    1,
+  );
+  const text = 'p::after{content:"Ã©"}';
+  const content = () => page.evaluate("getComputedStyle(document.querySelector('p'), '::after').content");
+  expect(await content()).toBe('"Ã©"');
+  const shop = await file('shop.css');
+  expect(await shop.requestContentData()).toMatchObject({text});
+  expect(await headers[0].originalContentProvider().requestContentData()).toMatchObject({text});
+  shop.setWorkingCopy(`${text}p{color:blue}`);
+  await vi.waitFor(async () =>
+    expect(await page.evaluate("getComputedStyle(document.querySelector('p')).color")).toBe('rgb(0, 0, 255)'),
+  );
+  expect(await content()).toBe('"Ã©"');
+});
+
 test('locations and messages find a sheet that comes back', async () => {
   const messages = new PresentationSourceFrameMessageManager();
   const {headers, page, target, cssModel} = await open(

@@ -1,8 +1,7 @@
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {documentCharset} from '#core/sdk/page/documentCharset.ts';
 import {Resource} from '#core/sdk/page/Resource.ts';
-import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
-import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 
 /**
  * The bytes of a text that the page has loaded. Browsers tell neither its charset nor whether it had a byte order mark, but
@@ -13,18 +12,9 @@ export async function encodeAsLoaded(loaded: Resource | NetworkRequest, text: st
   const request = isResource ? loaded.request : loaded;
   const size = isResource ? loaded.contentSize() : loaded.resourceSize;
   const frame = isResource ? loaded.frame() : ResourceTreeModel.frameForRequest(loaded);
-  const charset = request?.charset() ?? (frame && (await charsetOf(frame)));
+  const charset = request?.charset() ?? (frame && (await documentCharset(frame)));
   const {encodeForPage} = await import('#models/persistence/encodeForPage.ts');
   const encoded = encodeForPage(text, 'Document', charset);
   const candidates = [encoded, new Blob([text]), new Blob(['\ufeff', text])];
   return candidates.find(blob => blob?.size === size) ?? (loaded.contentType().isDocument() ? encoded : undefined);
-}
-
-/** Scripts and style sheets without a charset have that of their document. */
-async function charsetOf(frame: ResourceTreeFrame): Promise<string | null> {
-  const contexts = frame.resourceTreeModel().target().model(RuntimeModel)?.executionContexts() ?? [];
-  const context = contexts.find(({frameId, isDefault}) => isDefault && frameId === frame.id);
-  const options = {expression: 'document.characterSet', returnByValue: true, throwOnSideEffect: true, silent: true};
-  const result = await context?.evaluateGlobal(options, false, false);
-  return result && 'object' in result && typeof result.object.value === 'string' ? result.object.value : null;
 }

@@ -6,6 +6,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {readAsUtf8, readPartsAsUtf8} from '#core/sdk/network/readAsUtf8.ts';
+import {readsSheetsAsUtf8} from '#core/sdk/page/documentCharset.ts';
 import type {PageResourceLoadInitiator} from '#core/sdk/page/PageResourceLoader.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
@@ -138,7 +139,7 @@ export class CSSStyleSheetHeader implements ContentProvider {
   originalContentProvider(): ContentProvider {
     this.#originalContentProvider ??= new StaticContentProvider(this.contentURL(), this.contentType(), async () => {
       const text = await this.#cssModel.originalStyleSheetText(this);
-      return contentOrError(text && readAsUtf8(text), UIStrings.couldNotFindTheOriginalStyle);
+      return contentOrError(text && (await this.correctCharacters(text)), UIStrings.couldNotFindTheOriginalStyle);
     });
     return this.#originalContentProvider;
   }
@@ -154,7 +155,11 @@ export class CSSStyleSheetHeader implements ContentProvider {
    */
   async correctCharacters(text: string): Promise<string> {
     const original = await this.#cssModel.originalStyleSheetText(this);
-    return original !== null && readAsUtf8(original) !== original ? readPartsAsUtf8(text) : text;
+    if (original === null || readAsUtf8(original) === original) {
+      return text;
+    }
+    const frame = this.#cssModel.target().model(ResourceTreeModel)?.frameForId(this.frameId);
+    return (await readsSheetsAsUtf8(frame)) ? readPartsAsUtf8(text) : text;
   }
 
   async requestContent(): Promise<DeferredContent> {

@@ -11,6 +11,7 @@ import {
   performSearchInContentData,
   performSearchInSearchMatches,
 } from '#models/text_utils/TextUtils.ts';
+import {readsSheetsAsUtf8} from './documentCharset.ts';
 import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
 import type {ResourceTreeModel} from './ResourceTreeModel.ts';
 
@@ -171,7 +172,8 @@ export class Resource implements ContentProvider {
       return {error};
     }
     // Sheets without a charset come with a character for each byte.
-    const content = this.contentType().isStyleSheet() ? readAsUtf8(response.content) : response.content;
+    const isMisread = this.contentType().isStyleSheet() && (await readsSheetsAsUtf8(this.frame()));
+    const content = isMisread ? readAsUtf8(response.content) : response.content;
     return new ContentData(content, response.base64Encoded, this.mimeType);
   }
 
