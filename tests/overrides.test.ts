@@ -216,6 +216,7 @@ test('a page in another charset keeps its characters and those of its scripts wh
   await page.keyboard.press('End');
   await page.keyboard.insertText('<i title="新🍵">');
   await page.keyboard.press('Control+S');
+  await expect.poll(() => site.evaluate("fetch('/').then(response => response.text())")).toContain('<i title');
   await site.send('Page.reload');
   await expect.poll(shown).toEqual(['茶', 'GBK', '茶', '新🍵']);
   expect(problems).toEqual([]);
