@@ -6,8 +6,10 @@ import type {EventListener} from '#core/sdk/dom_debugger/EventListener.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
-import {createPropertyValueWithCustomSupport} from '#ui/legacy/components/object_ui/createPropertyValueWithCustomSupport.ts';
-import {ObjectPropertiesSectionsTreeOutline} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
+import {
+  createPropertyValueWithCustomSupport,
+  ObjectPropertiesSectionsTreeOutline,
+} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
 import {ObjectPropertyTreeElement} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';

@@ -10,7 +10,7 @@ import {
   formatObjectAsFunction,
   valueElementForFunctionDescription,
 } from '#ui/legacy/components/object_ui/functionValue.ts';
-import {ObjectPropertiesSection} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
+import {ObjectPropertiesSection, standardViews} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
 import {ObjectPropertyTreeElement} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
 import {appendMemoryIcon} from '#ui/legacy/components/object_ui/propertyValue.ts';
 import {RemoteObjectPreviewFormatter} from '#ui/legacy/components/object_ui/RemoteObjectPreviewFormatter.ts';
@@ -58,7 +58,7 @@ export class ParameterFormatter {
   formatParameter(object: RemoteObject, forceObjectFormat = false, includePreview = false): HTMLElement {
     if (object.customPreview()) {
       if (!this.#row.isTextOnly) {
-        return new CustomPreviewComponent(object).element;
+        return new CustomPreviewComponent(object, standardViews).element;
       }
       this.#row.markAsShownOtherwise();
     }

@@ -1,10 +1,9 @@
 import {beforeEach, expect, it, vi} from 'vitest';
 import {Console} from '#core/common/events/Console.ts';
-import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {setUpPage} from '#testing/page.ts';
 import {CustomPreviewComponent} from './CustomPreviewComponent.ts';
-import './ObjectPropertiesSection.ts';
+import {standardViews} from './ObjectPropertiesSection.ts';
 
 let engine: Engine;
 
@@ -13,12 +12,13 @@ beforeEach(() => {
   engine = createEngine();
 });
 
-/** An object as the runtime sends it when the app has a formatter for it. */
-async function formatted(header: unknown, body?: string): Promise<RemoteObject> {
+/** The view of an object as the runtime sends it when the app has a formatter for it. */
+async function preview(header: unknown, body?: string): Promise<CustomPreviewComponent> {
   const {objectId} = await engine.value('{a: 1}');
   const bodyGetterId = body && (await engine.value(`() => (${body})`)).objectId;
   const customPreview = {header: typeof header === 'string' ? header : JSON.stringify(header), bodyGetterId};
-  return engine.model.createRemoteObject({type: 'object', objectId, description: 'Object', customPreview});
+  const object = engine.model.createRemoteObject({type: 'object', objectId, description: 'Object', customPreview});
+  return new CustomPreviewComponent(object, standardViews);
 }
 
 const contentOf = ({element}: CustomPreviewComponent): HTMLElement =>
@@ -35,15 +35,15 @@ it('renders markup without what could do harm', async () => {
     ['object', {type: 'number', value: 7, description: '7'}],
     0,
   ];
-  const element = contentOf(new CustomPreviewComponent(await formatted(header))).firstElementChild as HTMLElement;
+  const element = contentOf(await preview(header)).firstElementChild as HTMLElement;
   expect([element.style.color, element.getAttributeNames()]).toEqual(['red', ['style']]);
   const [script, cart, seven] = element.children;
   expect([script.outerHTML, element.textContent]).toEqual(['<span></span>', 'a0']);
   expect(cart.classList.contains('custom-expandable-section-standard-section')).toBe(true);
   expect(seven.shadowRoot!.querySelector('.value')!.textContent).toBe('7');
 
-  expect(contentOf(new CustomPreviewComponent(await formatted('"text"'))).childNodes).toHaveLength(0);
-  expect(contentOf(new CustomPreviewComponent(await formatted('{'))).childNodes).toHaveLength(0);
+  expect(contentOf(await preview('"text"')).childNodes).toHaveLength(0);
+  expect(contentOf(await preview('{')).childNodes).toHaveLength(0);
   expect(errors.mock.calls.map(([text]) => text)).toEqual([
     'Broken formatter: element script is not allowed!',
     'Broken formatter: header should be an element node.',
@@ -56,7 +56,7 @@ it.each([
   ['undefined', 'undefined'],
   ['null', 'a: 1'],
 ])('a body %s comes with the first click', async (body, text) => {
-  const content = contentOf(new CustomPreviewComponent(await formatted(['span', 'head'], body)));
+  const content = contentOf(await preview(['span', 'head'], body));
   document.body.append(content);
   const header = content.firstElementChild as HTMLElement;
   header.click();
@@ -71,7 +71,7 @@ it.each([
 });
 
 it('gives way to the standard view', async () => {
-  const component = new CustomPreviewComponent(await formatted(['span', 'head']));
+  const component = await preview(['span', 'head']);
   component.disassemble();
   expect(contentOf(component)).toBe(null);
   const standard = [...component.element.shadowRoot!.children].find(({shadowRoot}) => shadowRoot);

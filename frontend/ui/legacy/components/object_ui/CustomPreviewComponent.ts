@@ -2,7 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {CustomPreviewSection, standardPresentation} from './CustomPreviewSection.ts';
+import {CustomPreviewSection, type StandardViews} from './CustomPreviewSection.ts';
 import customPreviewStyles from './customPreviewComponent.css?inline';
 
 const UIStrings = {
@@ -16,10 +16,12 @@ export class CustomPreviewComponent {
   readonly object: RemoteObject;
   readonly element = document.createElement('span');
   customPreviewSection: CustomPreviewSection | null;
+  readonly #standardViews: StandardViews;
 
-  constructor(object: RemoteObject) {
+  constructor(object: RemoteObject, standardViews: StandardViews) {
     this.object = object;
-    this.customPreviewSection = new CustomPreviewSection(object);
+    this.#standardViews = standardViews;
+    this.customPreviewSection = new CustomPreviewSection(object, standardViews);
     this.element.className = 'source-code';
     const shadowRoot = createShadowRootWithCoreStyles(this.element, {cssFile: customPreviewStyles});
     this.element.addEventListener('contextmenu', event => this.contextMenuEventFired(event));
@@ -44,7 +46,7 @@ export class CustomPreviewComponent {
   }
 
   disassemble(): void {
-    this.customPreviewSection?.element().replaceWith(standardPresentation(this.object));
+    this.customPreviewSection?.element().replaceWith(this.#standardViews.presentation(this.object));
     this.customPreviewSection = null;
   }
 }

@@ -3,23 +3,10 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 
-/**
- * How an object is shown without its custom formatter. `ObjectPropertiesSection.ts` provides this when it is loaded.
- * It can't be imported here, because its rows show custom previews themselves.
- */
+/** How objects are shown without their custom formatters. `ObjectPropertiesSection.ts` has these views. */
 export interface StandardViews {
   presentation(object: RemoteObject): HTMLElement;
   properties(object: RemoteObject): HTMLElement;
-}
-
-let standardViews: StandardViews;
-
-export function setStandardViews(views: StandardViews): void {
-  standardViews = views;
-}
-
-export function standardPresentation(object: RemoteObject): HTMLElement {
-  return standardViews.presentation(object);
 }
 
 const allowedTags = ['span', 'div', 'ol', 'li', 'table', 'tr', 'td'];
@@ -33,9 +20,11 @@ export class CustomPreviewSection {
   cachedContent: Node | null = null;
   header?: Node;
   expandIcon?: Icon;
+  readonly #standardViews: StandardViews;
 
-  constructor(object: RemoteObject) {
+  constructor(object: RemoteObject, standardViews: StandardViews) {
     this.object = object;
+    this.#standardViews = standardViews;
     this.sectionElement.className = 'custom-expandable-section';
     const preview = object.customPreview();
     if (!preview) {
@@ -95,9 +84,9 @@ export class CustomPreviewSection {
   layoutObjectTag([, payload]: unknown[]): Node {
     const object = this.object.runtimeModel().createRemoteObject(payload as Protocol.Runtime.RemoteObject);
     if (object.customPreview()) {
-      return new CustomPreviewSection(object).element();
+      return new CustomPreviewSection(object, this.#standardViews).element();
     }
-    const element = standardViews.presentation(object);
+    const element = this.#standardViews.presentation(object);
     element.classList.toggle('custom-expandable-section-standard-section', object.hasChildren);
     return element;
   }
@@ -144,7 +133,7 @@ export class CustomPreviewSection {
       // A second click came while the first was still waiting.
       return;
     }
-    this.cachedContent = body === null ? standardViews.properties(this.object) : this.renderJSONMLTag(body);
+    this.cachedContent = body === null ? this.#standardViews.properties(this.object) : this.renderJSONMLTag(body);
     this.sectionElement.append(this.cachedContent);
     this.toggleExpand();
   }

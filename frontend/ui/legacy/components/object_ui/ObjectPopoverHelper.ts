@@ -7,7 +7,7 @@ import {XLink} from '#ui/legacy/controls/XLink.ts';
 import {Size} from '#ui/legacy/dom/Geometry.ts';
 import type {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
 import {CustomPreviewComponent} from './CustomPreviewComponent.ts';
-import {ObjectPropertiesSection} from './ObjectPropertiesSection.ts';
+import {ObjectPropertiesSection, standardViews} from './ObjectPropertiesSection.ts';
 import objectPopoverStyles from './objectPopover.css?inline';
 import objectValueStyles from './objectValue.css?inline';
 
@@ -46,7 +46,7 @@ export class ObjectPopoverHelper {
     let linkifier = null;
     let content: HTMLElement;
     if (result.customPreview()) {
-      const preview = new CustomPreviewComponent(result);
+      const preview = new CustomPreviewComponent(result, standardViews);
       preview.expandIfPossible();
       content = preview.element;
     } else {

@@ -4,11 +4,12 @@ import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
-import {setStandardViews} from './CustomPreviewSection.ts';
+import {CustomPreviewComponent} from './CustomPreviewComponent.ts';
+import type {StandardViews} from './CustomPreviewSection.ts';
 import {createNameElement} from './createNameElement.ts';
-import {createPropertyValueWithCustomSupport} from './createPropertyValueWithCustomSupport.ts';
 import {formatObjectAsFunction, valueElementForFunctionDescription} from './functionValue.ts';
 import {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';
+import {ObjectPropertyValue} from './ObjectPropertyValue.ts';
 import {appendExpansionItems} from './objectMenuItems.ts';
 import objectPropertiesSectionStyles from './objectPropertiesSection.css?inline';
 import objectValueStyles from './objectValue.css?inline';
@@ -39,6 +40,7 @@ export class ObjectPropertiesSection extends TreeOutlineInShadow {
   static readonly compareProperties = compareProperties;
   static readonly isDisplayableProperty = isDisplayableProperty;
 
+  readonly createValue = createPropertyValueWithCustomSupport;
   readonly object: RemoteObject;
   /** Whether values may be edited in place, where the app allows it. */
   editable = true;
@@ -159,6 +161,7 @@ function createDefaultTitle(object: RemoteObject, linkifier?: Linkifier): HTMLEl
 
 /** A tree for several objects side by side. */
 export class ObjectPropertiesSectionsTreeOutline extends TreeOutlineInShadow {
+  readonly createValue = createPropertyValueWithCustomSupport;
   readonly editable: boolean;
 
   constructor({readOnly}: {readOnly?: boolean} = {}) {
@@ -170,7 +173,7 @@ export class ObjectPropertiesSectionsTreeOutline extends TreeOutlineInShadow {
   }
 }
 
-setStandardViews({
+export const standardViews: StandardViews = {
   presentation: object => ObjectPropertiesSection.defaultObjectPresentation(object),
   properties: object => {
     const tree = new ObjectPropertiesSectionsTreeOutline({readOnly: true});
@@ -179,4 +182,17 @@ setStandardViews({
     void ObjectPropertyTreeElement.populate(tree.rootElement(), object, false, false);
     return tree.element;
   },
-});
+};
+
+/** Like `createPropertyValue`, but uses the object's custom formatter if it has one. */
+export function createPropertyValueWithCustomSupport(
+  ...options: Parameters<typeof createPropertyValue>
+): ObjectPropertyValue {
+  const [value] = options;
+  if (!value.customPreview()) {
+    return createPropertyValue(...options);
+  }
+  const {element} = new CustomPreviewComponent(value, standardViews);
+  element.classList.add('object-properties-section-custom-section');
+  return new ObjectPropertyValue(element);
+}

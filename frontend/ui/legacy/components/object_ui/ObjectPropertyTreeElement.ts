@@ -16,13 +16,12 @@ import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import type {TreeOutline} from '#ui/legacy/tree/TreeOutline.ts';
 import {ArrayGroupingTreeElement} from './ArrayGroupingTreeElement.ts';
 import {createNameElement} from './createNameElement.ts';
-import {createPropertyValueWithCustomSupport} from './createPropertyValueWithCustomSupport.ts';
 import {readFirstProperties} from './largeObject.ts';
 import {ObjectPropertyPrompt} from './ObjectPropertyPrompt.ts';
 import type {ObjectPropertyValue} from './ObjectPropertyValue.ts';
 import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
 import {compareProperties, isDisplayableProperty} from './propertyOrder.ts';
-import {appendMemoryIcon, appendMemoryItem} from './propertyValue.ts';
+import {appendMemoryIcon, appendMemoryItem, createPropertyValue} from './propertyValue.ts';
 import {InitialVisibleChildrenLimit, type LimitedList, RemainingRowsTreeElement} from './RemainingRowsTreeElement.ts';
 import {valueEditEnded, valueEditStarted, valueEditsIn} from './valueEdits.ts';
 
@@ -51,6 +50,8 @@ const ARRAY_INDEX = /^(?:0|[1-9]\d*)$/;
 
 /** The options that a row reads from its tree. A tree without them shows prototypes and can't be edited. */
 export interface ObjectPropertiesTree extends TreeOutline {
+  /** Draws the values, by default without the app's own formatters. */
+  createValue?: typeof createPropertyValue;
   editable?: boolean;
   skipsPrototype?: boolean;
 }
@@ -295,7 +296,8 @@ export class ObjectPropertyTreeElement extends TreeElement {
     const isOfEntries = isEntries(this.property);
     this.propertyValue = undefined;
     if (value && !isOfEntries) {
-      this.propertyValue = createPropertyValueWithCustomSupport(
+      const createValue = this.#tree()?.createValue ?? createPropertyValue;
+      this.propertyValue = createValue(
         value,
         wasThrown,
         name !== '[[Prototype]]',
