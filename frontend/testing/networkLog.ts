@@ -7,6 +7,7 @@ import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {NetworkLogView} from '#panels/network/log/NetworkLogView.ts';
+import {registerSettings} from '#panels/network/network-meta.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {FilterBar} from '#ui/legacy/toolbar/FilterBar.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
@@ -17,7 +18,7 @@ const EXPERIMENTS = ['react-native-specific-ui', 'network-panel-filter-bar-redes
 
 /** A page with one target, whose log is empty. */
 export async function createLoggedTarget(settings: Record<string, unknown> = {}) {
-  setUpPage({'network.group-by-frame': false, 'network-color-code-resource-types': false, ...settings});
+  setUpPage(settings, registerSettings);
   ZoomManager.instance({forceNew: true, win: window, frontendHost: {zoomFactor: () => 1}});
   const known = new Set(experiments.allConfigurableExperiments().map(({name}) => name));
   for (const name of EXPERIMENTS) {

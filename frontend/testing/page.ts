@@ -6,9 +6,12 @@ import designTokens from '../design_system_tokens.css?inline';
 import './locale.ts';
 import {createSettings} from './settings.ts';
 
-/** Sets the test's page up as the start-up does: tokens, settings, theme, core styles, the body holding all overlays. */
-export function setUpPage(settings: Record<string, unknown> = {}): void {
-  createSettings(settings);
+/**
+ * Sets the test's page up as the start-up does: tokens, settings, theme, core styles, the body holding all overlays. The
+ * arguments are those of `createSettings`.
+ */
+export function setUpPage(...settings: Parameters<typeof createSettings>): void {
+  createSettings(...settings);
   ThemeSupport.instance({
     forceNew: true,
     setting: {get: () => 'default', addChangeListener() {}, removeChangeListener() {}},

@@ -36,9 +36,9 @@ const experimentNames = [
 
 /**
  * Fresh settings, kept nowhere, with their own defaults except for the given values; and the experiments that models ask
- * for.
+ * for. `registerMore` is for the settings of a module that Node can't load.
  */
-export function createSettings(values: Record<string, unknown> = {}): Settings {
+export function createSettings(values: Record<string, unknown> = {}, registerMore?: () => void): Settings {
   const known = new Set(experiments.allConfigurableExperiments().map(({name}) => name));
   for (const name of experimentNames) {
     if (!known.has(name)) {
@@ -49,6 +49,7 @@ export function createSettings(values: Record<string, unknown> = {}): Settings {
   for (const registerSettings of MODULES) {
     registerSettings();
   }
+  registerMore?.();
   for (const [settingName, defaultValue] of Object.entries({...FURTHER_DEFAULTS, ...values})) {
     const settingType = Array.isArray(defaultValue) ? 'array' : typeof defaultValue === 'boolean' ? 'boolean' : 'enum';
     maybeRemoveSettingExtension(settingName);

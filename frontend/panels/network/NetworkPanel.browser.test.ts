@@ -39,7 +39,6 @@ beforeAll(() => import('./details/NetworkItemView.ts'));
 beforeEach(async () => {
   shown = await createLoggedTarget({
     'auto-pretty-print-minified': true,
-    'network.show-options-to-generate-har-with-sensitive-data': false,
     'active-keybind-set': 'rorEzuvuDefault',
     'user-shortcuts': [],
   });

@@ -184,7 +184,8 @@ function registerConditions(): void {
   }
 }
 
-function registerSettings(): void {
+/** On its own, so that tests can have the settings without views and actions. */
+export function registerSettings(): void {
   registerSettingExtension({
     category: 'NETWORK',
     storageType: 'Synced',

@@ -7,6 +7,7 @@ import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setDarkTheme, setUpPage} from '#testing/page.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import type {NetworkNode} from '../log/NetworkDataGridNode.ts';
+import {registerSettings} from '../network-meta.ts';
 import {NetworkTransferDurationCalculator, NetworkTransferTimeCalculator} from './NetworkTimeCalculator.ts';
 import {NetworkWaterfallColumn} from './NetworkWaterfallColumn.ts';
 
@@ -19,7 +20,7 @@ let manager: NetworkManager;
 let peer: ProtocolPeer;
 
 beforeEach(() => {
-  setUpPage({'network-color-code-resource-types': false});
+  setUpPage({}, registerSettings);
   ({manager, peer} = createNetworkManager());
 });
 afterEach(() => {
