@@ -6,7 +6,7 @@ import {areVersions} from '#models/text_utils/editBetween.ts';
 import {TextEdit, toText} from '#models/text_utils/TextEdit.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import {type Draft, type StoredDraft, storeDrafts, wholeDraft} from './storedDrafts.ts';
+import {type Draft, type StoredDraft, storeDrafts, storedDraftShape, wholeDraft} from './storedDrafts.ts';
 
 /** The setting with what windows had unsaved when they were left. The next window that can show a draft takes it. */
 const DRAFTS = 'page-file-drafts';
@@ -23,7 +23,7 @@ export function keepPageFileDrafts(
   const restored = new WeakMap<UISourceCode, Promise<TextEdit | null>>();
   /** What this window has typed into files that the page has left. */
   const unsaved = new Map<string, Draft>();
-  const stored = Settings.instance().createListSetting<StoredDraft>(DRAFTS, {id: 'string'});
+  const stored = Settings.instance().createListSetting<StoredDraft>(DRAFTS, storedDraftShape);
   const storedIds = new Set(stored.get().map(({id}) => id));
   const keep = (file: UISourceCode, drafts = unsaved) => {
     // Snippets that have run are also files of the page, but `keepSnippetDrafts` knows what became of their text.

@@ -1,11 +1,12 @@
 import {expect, test} from 'vitest';
 import {Settings} from '#core/common/settings/Settings.ts';
 import {createSettings} from '#testing/settings.ts';
-import {type StoredDraft, storeDrafts, wholeDraft} from './storedDrafts.ts';
+import {type StoredDraft, storeDrafts, storedDraftShape, wholeDraft} from './storedDrafts.ts';
 
 test('drafts of texts that are too long for the storage come back in these texts, and cost no others', () => {
   createSettings();
-  const stored = Settings.instance().createListSetting<StoredDraft>('drafts', {id: 'string'});
+  const stored = Settings.instance().createListSetting<StoredDraft>('drafts', storedDraftShape);
+  stored.set([{id: 'damaged'} as StoredDraft]);
   const draft = (id: string, saved: string, text: string) => ({id, saved, text, isOutdated: false});
   const script = (name: string, lines: number) =>
     Array.from({length: lines}, (_, line) => `${name}(${line}); // 🍵\n`).join('');

@@ -1,3 +1,4 @@
+import type {EntryShape} from '#core/common/settings/EntryShape.ts';
 import type {Setting} from '#core/common/settings/Settings.ts';
 import {newestThatFit} from '#core/platform/ArrayUtilities.ts';
 import {hashCode} from '#core/platform/StringUtilities.ts';
@@ -21,6 +22,11 @@ interface ShortDraft extends Pick<Draft, 'id' | 'isOutdated'> {
 }
 
 export type StoredDraft = Draft | ShortDraft;
+
+export const storedDraftShape: EntryShape = [
+  {id: 'string', saved: 'string', text: 'string'},
+  {id: 'string', hashOfSaved: 'number', edit: 'array'},
+];
 
 /** In characters. The rest of the storage is for the other settings. */
 const MAX_SIZE_OF_DRAFTS = 2_000_000;
