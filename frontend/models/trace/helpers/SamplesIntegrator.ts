@@ -33,6 +33,11 @@ function sampleTraceIdOf({args}: Event): number | undefined {
   return args?.beginData ? args.beginData.sampleTraceId : (args?.sampleTraceId ?? args?.data?.sampleTraceId);
 }
 
+/** Bundles have many functions without a name on one line. */
+function isSameFunction(a: CallFrame, b: CallFrame): boolean {
+  return SamplesIntegrator.framesAreEqual(a, b) && a.columnNumber === b.columnNumber;
+}
+
 /**
  * Turns the samples of one thread into calls that nest with the thread's trace events: a call lasts for as long as
  * consecutive samples find its function on the stack, and never outlasts the event that it began in.
@@ -59,8 +64,8 @@ export class SamplesIntegrator {
   #lastCut: Micro = 0;
   /** How many calls of a node began with an event and not with a sample. */
   readonly #callsWithoutSample = new Map<number, number>();
-  /** The engine's work before which the stack has last been corrected. */
-  #correctedWork: Event | null = null;
+  /** When a sample was last taken in a script. */
+  #lastStackTime: Micro = 0;
   /** Reused for every sample. */
   readonly #stack: ProfileNode[] = [];
   #nodeOfStack: ProfileNode | null = null;
@@ -151,7 +156,7 @@ export class SamplesIntegrator {
     this.#previousNode = node;
 
     if (sampled === node) {
-      this.#correctBeforeEngineWork(node, index);
+      this.#correctBeforeNewEvents(node, index, time);
     }
     const parent = this.#openEvents.at(-1);
     // Calls that enclose the event wait for its end. A mark may have told of others, which no event runs.
@@ -200,7 +205,7 @@ export class SamplesIntegrator {
       return 0;
     }
     const open = this.#openCalls;
-    const position = open.findIndex(call => SamplesIntegrator.framesAreEqual(call.callFrame, stack[0].callFrame));
+    const position = open.findIndex(call => isSameFunction(call.callFrame, stack[0].callFrame));
     if (position >= 0 || stack.length < LONGEST_STACK) {
       return Math.max(0, position);
     }
@@ -209,10 +214,47 @@ export class SamplesIntegrator {
   }
 
   /**
+   * Calls may end between a sample and the next event, but no sample says so before that event has begun. The first one
+   * inside the event tells what the stack was.
+   */
+  #correctBeforeNewEvents(node: ProfileNode, sampleIndex: SampleIndex, time: Micro): void {
+    const innermost = this.#openEvents.at(-1);
+    if (!innermost || !isJSInvocationEvent(innermost) || this.#startedBySample || !this.#stackOf(node).length) {
+      return;
+    }
+    const lastStackTime = this.#lastStackTime;
+    this.#lastStackTime = time;
+    if (innermost.ts > lastStackTime) {
+      this.#endCallsBeforeEvents(this.#stackOf(node), lastStackTime);
+      this.#correctBeforeEngineWork(node, sampleIndex, lastStackTime);
+    }
+  }
+
+  /** Calls that aren't in the stack don't enclose the events that have begun since the last sample. */
+  #endCallsBeforeEvents(stack: readonly ProfileNode[], lastStackTime: Micro): void {
+    if (stack.length >= LONGEST_STACK || this.#lostCallers(stack)) {
+      return;
+    }
+    const open = this.#openCalls;
+    const ended = open.findIndex(
+      ({callFrame}, index) => !stack[index] || !isSameFunction(stack[index].callFrame, callFrame),
+    );
+    const depth = ended < 0 ? open.length : ended;
+    const locks = this.#lockedDepths;
+    const events = this.#openEvents.slice(-locks.length);
+    const first = locks.findIndex((lock, index) => lock > depth && events[index].ts > lastStackTime);
+    if (first >= 0 && (locks[first - 1] ?? 0) <= depth) {
+      const count = locks.splice(first).length;
+      this.#cutStack(depth, events[first].ts);
+      locks.push(...Array<number>(count).fill(depth));
+    }
+  }
+
+  /**
    * A sample taken during the engine's own work also tells what the stack was before it. On a busy machine samples are
    * rare, and a call that has long ended would otherwise last until after that work.
    */
-  #correctBeforeEngineWork(node: ProfileNode, sampleIndex: SampleIndex): void {
+  #correctBeforeEngineWork(node: ProfileNode, sampleIndex: SampleIndex, lastStackTime: Micro): void {
     const events = this.#openEvents;
     let first = events.length;
     while (first && ENGINE_WORK.test(events[first - 1].name)) {
@@ -220,10 +262,9 @@ export class SamplesIntegrator {
     }
     const work = events[first];
     const isInScript = first > 0 && isJSInvocationEvent(events[first - 1]);
-    if (!work || work === this.#correctedWork || !isInScript || this.#startedBySample || !this.#stackOf(node).length) {
+    if (!work || work.ts <= lastStackTime || !isInScript) {
       return;
     }
-    this.#correctedWork = work;
     const locks = this.#lockedDepths.splice(first - events.length);
     this.#updateStack(node, sampleIndex, work.ts);
     this.#lockedDepths.push(...locks.fill(this.#openCalls.length));
@@ -254,10 +295,7 @@ export class SamplesIntegrator {
     const length = lost + stack.length;
     const comparable = Math.min(length, open.length);
     let depth = Math.min(Math.max(lost, this.#lockedDepths.at(-1) ?? 0), open.length);
-    while (
-      depth < comparable &&
-      SamplesIntegrator.framesAreEqual(stack[depth - lost].callFrame, open[depth].callFrame)
-    ) {
+    while (depth < comparable && isSameFunction(stack[depth - lost].callFrame, open[depth].callFrame)) {
       depth++;
     }
     this.#cutStack(depth, time);

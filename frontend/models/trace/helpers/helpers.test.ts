@@ -1,6 +1,6 @@
 import {describe, expect, test} from 'vitest';
 import {type Configuration, defaults} from '#models/trace/types/Configuration.ts';
-import {type Event, isProfileCall} from '#models/trace/types/Events.ts';
+import {type Event, isProfileCall, type ProfileChunk} from '#models/trace/types/Events.ts';
 import {complete, instant, MAIN_TID, PID, pageStart, parseTrace, samples} from '#testing/traces.ts';
 import {parseCacheControl} from './Network.ts';
 import {SamplesIntegrator} from './SamplesIntegrator.ts';
@@ -163,6 +163,16 @@ describe('samples become calls', () => {
       'a 110-160, b 125-150, c 160-200',
     ],
     [
+      'or, without a sample of their end, until the event that they are no part of',
+      [script, complete('v8.callFunction', 120, 40), complete('v8.callFunction', 130, 20)],
+      [
+        [110, 'a b c'],
+        [140, 'a d e f g'],
+        [170, 'a'],
+      ],
+      'a 110-200, b 110-120, c 110-120, d 140-150, e 140-150, f 140-150, g 140-150',
+    ],
+    [
       'but not inside a layout',
       [script, complete('Layout', 120, 30)],
       [
@@ -301,6 +311,23 @@ describe('samples become calls', () => {
         .map(({callFrame, ts, dur}) => `${callFrame.functionName} ${ts}-${ts + dur}`)
         .join(', '),
     ).toBe(expected);
+  });
+
+  test('and those of unnamed functions on one line are told apart', async () => {
+    const profile = samples([
+      [110, 'a b'],
+      [130, 'a c'],
+    ]);
+    for (const {callFrame} of (profile[1] as ProfileChunk).args.data.cpuProfile!.nodes!) {
+      Object.assign(callFrame, {functionName: '', lineNumber: 0, columnNumber: callFrame.lineNumber});
+    }
+    const {Renderer} = await parseTrace([pageStart(), script, profile]);
+    const {entries} = Renderer.processes.get(PID)!.threads.get(MAIN_TID)!;
+    expect(entries.filter(isProfileCall).map(({callFrame, dur}) => [callFrame.columnNumber, dur])).toEqual([
+      [0, 90],
+      [1, 20],
+      [2, 70],
+    ]);
   });
 
   test('and in debug mode events too', async () => {
