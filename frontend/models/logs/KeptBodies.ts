@@ -2,7 +2,7 @@ import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 
 /** In bytes. Longer bodies would take noticeable time to arrive. */
-const MAX_BODY_SIZE = 2_000_000;
+export const MAX_BODY_SIZE = 2_000_000;
 export const MAX_TOTAL_SIZE = 200_000_000;
 
 /**

@@ -3,7 +3,7 @@ import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {removeElement} from '#core/platform/ArrayUtilities.ts';
+import {newestThatFit, removeElement} from '#core/platform/ArrayUtilities.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ConsoleModel, ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
@@ -19,7 +19,7 @@ import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {rememberCleared} from '#core/sdk/target/preservedLogs.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {KeptBodies, MAX_TOTAL_SIZE} from './KeptBodies.ts';
+import {KeptBodies, MAX_BODY_SIZE, MAX_TOTAL_SIZE} from './KeptBodies.ts';
 import {PageLoad} from './PageLoad.ts';
 
 const UIStrings = {anonymous: '<anonymous>'} as const;
@@ -135,7 +135,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
       for (const manager of TargetManager.instance().models(NetworkManager)) {
         setBodiesOutlivePages(manager, isPreserving());
       }
-      this.#keepFinishedBodies();
+      this.#keepFinishedBodies(MAX_TOTAL_SIZE);
     });
   }
 
@@ -254,14 +254,16 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   #onLoadingFinished({data: request}: EventTargetEvent<NetworkRequest>): void {
     if (request.resourceSize > LONG_BODY && !this.#keptBodies.areAllNeeded) {
       this.#keptBodies.areAllNeeded = true;
-      this.#keepFinishedBodies();
+      // The page would have to wait for more.
+      this.#keepFinishedBodies(MAX_SIZE_OF_PAGE);
     } else {
       this.#keepBody(request);
     }
   }
 
-  #keepFinishedBodies(): void {
-    for (const request of this.#requests.filter(({finished}) => finished)) {
+  #keepFinishedBodies(room: number): void {
+    const requests = this.#requests.filter(({finished, resourceSize}) => finished && resourceSize <= MAX_BODY_SIZE);
+    for (const request of newestThatFit(requests, room, ({resourceSize}) => resourceSize)) {
       this.#keepBody(request);
     }
   }
