@@ -88,11 +88,14 @@ export class ReporterConnection {
     return this.#server.runtimes.get(this.runtimeId as string);
   }
 
-  closed(): void {
+  /** `other` is a further connection of the same app, for example that of its other browser tab. */
+  closed(other?: ReporterConnection): void {
     clearTimeout(this.#helloTimer);
     this.#settle();
     const {record} = this;
-    if (record?.socket === this.socket) {
+    if (record?.socket === this.socket && other) {
+      record.socket = other.socket;
+    } else if (record?.socket === this.socket) {
       record.runtime.connected = false;
       record.disconnectedAt = performance.now();
       setTimeout(() => {
