@@ -90,8 +90,11 @@ test('the reporter of the guide reports what an app logs and fetches', async () 
       return (await fetch(shop, {method: 'POST', body: 'sku=7'})).text()`),
   ).toBe('你好');
   // What JSON can't express must not fail in the app.
-  await run(`const me = {big: 10n, none: undefined}; me.me = me;
-    console.warn(me, undefined, NaN, new Map([['a', 1]]), new RangeError('boom'));
+  await run(`const list = [1];
+    const me = {big: 10n, none: undefined, list, same: list}; me.me = me;
+    const several = new AggregateError([new Error('first'), new Error('second')]);
+    several.errors[0].cause = several;
+    console.warn(me, undefined, NaN, new Map([['a', 1]]), new RangeError('boom', {cause: several}));
     const revoked = Proxy.revocable({}, {}); revoked.revoke();
     let deep = []; for (let i = 0; i < 20_000; i++) deep = [deep];
     console.log(revoked.proxy, {get a() { throw 1; }, b: {toJSON() { throw 1; }}}, deep, new Float32Array(1e6));
@@ -106,13 +109,19 @@ test('the reporter of the guide reports what an app logs and fetches', async () 
   expect(me.preview.properties).toMatchObject([
     {name: 'big', value: '10'},
     {name: 'none', value: 'undefined'},
+    {name: 'list', value: 'Array(1)'},
+    {name: 'same', value: '[see above › list]'},
     {name: 'me', value: '[see above]'},
   ]);
   expect(others).toMatchObject([
     {value: 'undefined'},
     {value: 'NaN'},
     {description: 'Array(1)'},
-    {value: expect.stringMatching(/^RangeError: boom\n +at /)},
+    {
+      value: expect.stringMatching(
+        /^RangeError: boom\n +at .+\nCaused by: Agg.+\nCaused by: Error: first\n.+: second\n/s,
+      ),
+    },
   ]);
   const [proxy, failing, deep, long] = logged[3].args;
   expect(proxy.value).toBe('[not readable]');
@@ -275,6 +284,18 @@ test('a Node program ends by itself while the workbench doesn’t answer', async
     import {connectWorkbench} from '${pathToFileURL('docs/reporter.js')}';
     connectWorkbench('ws://127.0.0.1:${(silent.address() as AddressInfo).port}/reporter', '', {runtimeId: 'app', appName: 'Script'})`;
   await promisify(execFile)(process.execPath, nodeArguments(program), {timeout: 30_000});
+});
+
+test('a short Node program waits for a busy workbench, so its logs arrive', async () => {
+  const server = await startServer();
+  const program = `
+    import {connectWorkbench} from '${pathToFileURL('docs/reporter.js')}';
+    connectWorkbench('ws://127.0.0.1:${server.port}/reporter', '', {runtimeId: 'app', appName: 'Script'});
+    console.log('short')`;
+  const ended = promisify(execFile)(process.execPath, nodeArguments(program), {timeout: 30_000});
+  for (const end = Date.now() + 2500; Date.now() < end; );
+  await ended;
+  await eventsOf(server, {'Runtime.consoleAPICalled': 1});
 });
 
 test('a Node program ends by itself while it is connected, and all that it did is reported', async () => {
