@@ -94,10 +94,11 @@ export class ReporterConnection {
     this.#settle();
     const {record} = this;
     if (record?.socket === this.socket && other) {
+      record.disconnectedAt = performance.now();
       record.socket = other.socket;
     } else if (record?.socket === this.socket) {
-      record.runtime.connected = false;
       record.disconnectedAt = performance.now();
+      record.runtime.connected = false;
       setTimeout(() => {
         if (this.record === record) {
           endWhatIsOpen(this.#server, record);
@@ -274,7 +275,7 @@ export class ReporterConnection {
     const replaced = server.runtimes.get(runtimeId);
     const isNewStart = replaced !== undefined && sequence <= replaced.lastSequence;
     replaced?.events.beginSession();
-    if (isNewStart && !replaced.runtime.connected) {
+    if (isNewStart && (!replaced.runtime.connected || replaced.disconnectedAt !== undefined)) {
       endWhatIsOpen(server, replaced);
     }
     const requestIds = replaced?.requestIds ?? new RequestIds();
