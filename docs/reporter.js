@@ -220,13 +220,7 @@ function simplify(value) {
     return simplify(value.__v_raw);
   }
   if (value instanceof Error) {
-    const errors = new Set([value]);
-    for (const {cause, errors: others} of errors) {
-      for (const inner of [cause].concat(others).filter(inner => inner instanceof Error)) {
-        errors.add(inner);
-      }
-    }
-    return Array.from(errors, stackOf).join('\nCaused by: ');
+    return withCauses(value).map(stackOf).join('\nCaused by: ');
   }
   if (globalThis.Node && value instanceof Node) {
     // The fields of an element may lead to the whole page, so only its opening tag is reported.
@@ -237,6 +231,16 @@ function simplify(value) {
   const simple = typeof value?.toJSON === 'function' && !ArrayBuffer.isView(value) ? value.toJSON() : value;
   const isJSON = ['object', 'string', 'boolean'].includes(typeof simple) || Number.isFinite(simple);
   return isJSON ? simple : String(simple);
+}
+
+function withCauses(error) {
+  const all = new Set([error]);
+  for (const {cause, errors} of all) {
+    for (const inner of [cause].concat(errors).filter(inner => inner instanceof Error)) {
+      all.add(inner);
+    }
+  }
+  return [...all];
 }
 
 /** Not all engines begin the stack with the message. */
@@ -318,7 +322,9 @@ function reportRequest(input, init) {
       next('http.request.completed', {duration: Date.now() - begin, size}, true);
     },
     fail(error) {
-      next('http.request.failed', {error: {message: String(error)}}, true);
+      // In Node, the message is always “fetch failed”.
+      const message = error instanceof Error ? withCauses(error).join(': ') : String(error);
+      next('http.request.failed', {error: {message}}, true);
     },
   };
 }

@@ -305,10 +305,13 @@ test('a Node program ends by itself while it is connected, and all that it did i
     connectWorkbench('ws://127.0.0.1:${server.port}/reporter', 'secret', {runtimeId: 'app', appName: 'Script'});
     for (const end = Date.now() + 1500; Date.now() < end; ); // The workbench can't be heard while the program is busy.
     console.log(Buffer.from('ab'));
+    await fetch('http://127.0.0.1:1').catch(() => {});
     await (await fetch('${await startShop()}')).text();
     console.log('last')`;
   await promisify(execFile)(process.execPath, nodeArguments(program), {timeout: 30_000});
-  const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 2, 'Network.loadingFinished': 1});
+  const expected = {'Runtime.consoleAPICalled': 2, 'Network.loadingFailed': 1, 'Network.loadingFinished': 1};
+  const {of} = await eventsOf(server, expected);
+  expect(of('Network.loadingFailed')[0].errorText).toBe('TypeError: fetch failed: Error: bad port');
   const logged = of('Runtime.consoleAPICalled').map(({args: [{value, description}]}) => value ?? description);
   expect(logged).toEqual(['Array(2)', 'last']);
 });
