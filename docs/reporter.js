@@ -21,6 +21,9 @@ let sequence = 0;
 /** Each tab of an app counts from another number, since they share the app's `runtimeId`. */
 let lastRequest = Math.floor(Math.random() * 2 ** 50);
 let isWrapped = false;
+/** Node ends responses that the app has dropped unread, but not if somebody else reads them, as the reporter does. */
+const dropped =
+  globalThis.process?.getBuiltinModule && new FinalizationRegistry(reader => reader.cancel().catch(() => {}));
 
 /** Returns a function that ends the connection. Another call replaces it, for example with a new token. */
 export function connectWorkbench(address, token, app) {
@@ -435,6 +438,7 @@ function reportResponse(response, {signal, receive, complete, fail}) {
   }
   const reader = body.getReader(); // Comes last: from now on, the app can't read the original.
   reader.closed.catch(fail);
+  dropped?.register(stream, reader);
   return likeOriginal(copy, response, signal);
 }
 

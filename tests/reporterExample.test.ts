@@ -4,6 +4,7 @@ import {createServer} from 'node:http';
 import {type AddressInfo, createServer as createTcpServer} from 'node:net';
 import {pathToFileURL} from 'node:url';
 import {promisify} from 'node:util';
+import {setFlagsFromString} from 'node:v8';
 import {runInNewContext} from 'node:vm';
 import {chromium} from 'playwright';
 import {expect, onTestFinished, test, vi} from 'vitest';
@@ -15,15 +16,15 @@ import {Inspector, startServer} from './helpers/peers.ts';
 const source = readFileSync('docs/reporter.js', 'utf8');
 const IMAGE = readFileSync('docs/pairing.png');
 
-/** What the app asks for. `/stream` never ends, and `/open` tells how many of these are still sent. */
+/** What the app asks for. `/stream` never ends, `/long` is long, and `/open` tells how many of these are still sent. */
 async function startShop(): Promise<string> {
   let open = 0;
   const shop = createServer((request, response) => {
     const {pathname} = new URL(request.url!, 'http://shop');
-    if (pathname === '/stream') {
+    if (pathname === '/stream' || pathname === '/long') {
       open++;
       response.on('close', () => open--);
-      response.write('first');
+      response.write(pathname === '/stream' ? 'first' : Buffer.alloc(3e7));
     } else if (pathname === '/old') {
       response.writeHead(302, {location: '/'}).end();
     } else if (pathname.startsWith('/slow/')) {
@@ -230,6 +231,17 @@ test('of binary uploads it reports the size, and of forms the fields', async () 
   expect([bytes, request, large]).toEqual(['[3 bytes]', '[3 bytes]', '[20000000 bytes]']);
   expect(texts.map(text => text.length)).toEqual([1e7, 1e7, expect.any(Number)]);
   expect(texts[2]).toMatch(/name="photo"[\s\S]+name="name"\r\n\r\nAnn\r\n/);
+});
+
+test('a long response that a Node program drops unread is ended', async () => {
+  setFlagsFromString('--expose-gc');
+  const collectGarbage = runInNewContext('gc');
+  const {run} = await startApp(await startServer(), 'secret', {process});
+  await run(`await fetch(shop + 'long')`);
+  await vi.waitFor(async () => {
+    collectGarbage();
+    expect(await run(`return (await fetch(shop + 'open')).text()`)).toBe('0');
+  });
 });
 
 test('a made-up fetch may answer with the same pieces again, and with empty ones', async () => {
