@@ -21,6 +21,9 @@ let sequence = 0;
 /** Each tab of an app counts from another number, since they share the app's `runtimeId`. */
 let lastRequest = Math.floor(Math.random() * 2 ** 50);
 let isWrapped = false;
+/** Node ends responses that the app has dropped unread, but not if somebody else reads them, as the reporter does. */
+const dropped =
+  globalThis.process?.getBuiltinModule && new FinalizationRegistry(reader => reader.cancel().catch(() => {}));
 
 /** Returns a function that ends the connection. Another call replaces it, for example with a new token. */
 export function connectWorkbench(address, token, app) {
@@ -37,8 +40,10 @@ export function connectWorkbench(address, token, app) {
       const take = async ({socket}) => {
         diagnostics.unsubscribe('net.client.socket', take);
         nodeSocket = socket;
-        // The first attempt may take a second, later ones up to ten. Time in which the program is busy doesn't count.
-        for (let i = Math.min(10 * 2 ** failures, 100); i > 0; i--) {
+        // The first attempt to connect may take a second, later ones and the welcome up to ten. Time in which the program is
+        // busy doesn't count.
+        const most = Math.min(10 * 2 ** failures, 100);
+        for (let i = 0; i < (socket.connecting ? most : 100); i++) {
           await sleep(100);
         }
         if (socket.connecting) {
@@ -180,9 +185,9 @@ function wrapConsole() {
 function copyOf(value) {
   const result = {};
   const objects = [{from: {value}, names: ['value'], to: result, level: 0}];
-  const seen = new Set();
+  const places = new Map();
   let members = 0;
-  for (const {from, names, to, level} of objects) {
+  for (const {from, names, to, level, place} of objects) {
     for (const name of names) {
       if (++members > MOST_MEMBERS) {
         to[name] = '[the rest is left out]';
@@ -192,15 +197,16 @@ function copyOf(value) {
         const member = simplify(from[name]);
         if (typeof member !== 'object' || member === null) {
           to[name] = member;
-        } else if (seen.has(member)) {
-          to[name] = '[see above]';
+        } else if (places.has(member)) {
+          to[name] = `[see ${places.get(member)}]`;
         } else if (level === MOST_LEVELS) {
           to[name] = '[what is deeper is left out]';
         } else {
-          seen.add(member);
           const from = isList(member) ? itemsOf(member) : member;
           to[name] = isList(member) ? [] : {};
-          objects.push({from, names: Object.keys(from), to: to[name], level: level + 1});
+          const here = level ? `${place} › ${name}` : 'above';
+          places.set(member, here);
+          objects.push({from, names: Object.keys(from), to: to[name], level: level + 1, place: here});
         }
       } catch {
         to[name] = '[not readable]';
@@ -217,8 +223,7 @@ function simplify(value) {
     return simplify(value.__v_raw);
   }
   if (value instanceof Error) {
-    const {stack = '', message} = value;
-    return stack.includes(message) ? stack : `${value}\n${stack}`; // Not all engines begin the stack with the message.
+    return withCauses(value).map(stackOf).join('\nCaused by: ');
   }
   if (globalThis.Node && value instanceof Node) {
     // The fields of an element may lead to the whole page, so only its opening tag is reported.
@@ -229,6 +234,22 @@ function simplify(value) {
   const simple = typeof value?.toJSON === 'function' && !ArrayBuffer.isView(value) ? value.toJSON() : value;
   const isJSON = ['object', 'string', 'boolean'].includes(typeof simple) || Number.isFinite(simple);
   return isJSON ? simple : String(simple);
+}
+
+function withCauses(error) {
+  const all = new Set([error]);
+  for (const {cause, errors} of all) {
+    for (const inner of [cause].concat(errors).filter(inner => inner instanceof Error)) {
+      all.add(inner);
+    }
+  }
+  return [...all];
+}
+
+/** Not all engines begin the stack with the message. */
+function stackOf(error) {
+  const {stack = '', message} = error;
+  return stack.includes(message) ? stack : `${error}\n${stack}`;
 }
 
 function isList(value) {
@@ -304,7 +325,9 @@ function reportRequest(input, init) {
       next('http.request.completed', {duration: Date.now() - begin, size}, true);
     },
     fail(error) {
-      next('http.request.failed', {error: {message: String(error)}}, true);
+      // In Node, the message is always “fetch failed”.
+      const message = error instanceof Error ? withCauses(error).join(': ') : String(error);
+      next('http.request.failed', {error: {message}}, true);
     },
   };
 }
@@ -415,6 +438,7 @@ function reportResponse(response, {signal, receive, complete, fail}) {
   }
   const reader = body.getReader(); // Comes last: from now on, the app can't read the original.
   reader.closed.catch(fail);
+  dropped?.register(stream, reader);
   return likeOriginal(copy, response, signal);
 }
 

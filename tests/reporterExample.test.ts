@@ -4,6 +4,7 @@ import {createServer} from 'node:http';
 import {type AddressInfo, createServer as createTcpServer} from 'node:net';
 import {pathToFileURL} from 'node:url';
 import {promisify} from 'node:util';
+import {setFlagsFromString} from 'node:v8';
 import {runInNewContext} from 'node:vm';
 import {chromium} from 'playwright';
 import {expect, onTestFinished, test, vi} from 'vitest';
@@ -15,15 +16,15 @@ import {Inspector, startServer} from './helpers/peers.ts';
 const source = readFileSync('docs/reporter.js', 'utf8');
 const IMAGE = readFileSync('docs/pairing.png');
 
-/** What the app asks for. `/stream` never ends, and `/open` tells how many of these are still sent. */
+/** What the app asks for. `/stream` never ends, `/long` is long, and `/open` tells how many of these are still sent. */
 async function startShop(): Promise<string> {
   let open = 0;
   const shop = createServer((request, response) => {
     const {pathname} = new URL(request.url!, 'http://shop');
-    if (pathname === '/stream') {
+    if (pathname === '/stream' || pathname === '/long') {
       open++;
       response.on('close', () => open--);
-      response.write('first');
+      response.write(pathname === '/stream' ? 'first' : Buffer.alloc(3e7));
     } else if (pathname === '/old') {
       response.writeHead(302, {location: '/'}).end();
     } else if (pathname.startsWith('/slow/')) {
@@ -90,8 +91,11 @@ test('the reporter of the guide reports what an app logs and fetches', async () 
       return (await fetch(shop, {method: 'POST', body: 'sku=7'})).text()`),
   ).toBe('你好');
   // What JSON can't express must not fail in the app.
-  await run(`const me = {big: 10n, none: undefined}; me.me = me;
-    console.warn(me, undefined, NaN, new Map([['a', 1]]), new RangeError('boom'));
+  await run(`const list = [1];
+    const me = {big: 10n, none: undefined, list, same: list}; me.me = me;
+    const several = new AggregateError([new Error('first'), new Error('second')]);
+    several.errors[0].cause = several;
+    console.warn(me, undefined, NaN, new Map([['a', 1]]), new RangeError('boom', {cause: several}));
     const revoked = Proxy.revocable({}, {}); revoked.revoke();
     let deep = []; for (let i = 0; i < 20_000; i++) deep = [deep];
     console.log(revoked.proxy, {get a() { throw 1; }, b: {toJSON() { throw 1; }}}, deep, new Float32Array(1e6));
@@ -106,13 +110,19 @@ test('the reporter of the guide reports what an app logs and fetches', async () 
   expect(me.preview.properties).toMatchObject([
     {name: 'big', value: '10'},
     {name: 'none', value: 'undefined'},
+    {name: 'list', value: 'Array(1)'},
+    {name: 'same', value: '[see above › list]'},
     {name: 'me', value: '[see above]'},
   ]);
   expect(others).toMatchObject([
     {value: 'undefined'},
     {value: 'NaN'},
     {description: 'Array(1)'},
-    {value: expect.stringMatching(/^RangeError: boom\n +at /)},
+    {
+      value: expect.stringMatching(
+        /^RangeError: boom\n +at .+\nCaused by: Agg.+\nCaused by: Error: first\n.+: second\n/s,
+      ),
+    },
   ]);
   const [proxy, failing, deep, long] = logged[3].args;
   expect(proxy.value).toBe('[not readable]');
@@ -223,6 +233,17 @@ test('of binary uploads it reports the size, and of forms the fields', async () 
   expect(texts[2]).toMatch(/name="photo"[\s\S]+name="name"\r\n\r\nAnn\r\n/);
 });
 
+test('a long response that a Node program drops unread is ended', async () => {
+  setFlagsFromString('--expose-gc');
+  const collectGarbage = runInNewContext('gc');
+  const {run} = await startApp(await startServer(), 'secret', {process});
+  await run(`await fetch(shop + 'long')`);
+  await vi.waitFor(async () => {
+    collectGarbage();
+    expect(await run(`return (await fetch(shop + 'open')).text()`)).toBe('0');
+  });
+});
+
 test('a made-up fetch may answer with the same pieces again, and with empty ones', async () => {
   const pieces = ['hello ', '', 'world'].map(text => new TextEncoder().encode(text));
   const answer = () =>
@@ -277,6 +298,18 @@ test('a Node program ends by itself while the workbench doesn’t answer', async
   await promisify(execFile)(process.execPath, nodeArguments(program), {timeout: 30_000});
 });
 
+test('a short Node program waits for a busy workbench, so its logs arrive', async () => {
+  const server = await startServer();
+  const program = `
+    import {connectWorkbench} from '${pathToFileURL('docs/reporter.js')}';
+    connectWorkbench('ws://127.0.0.1:${server.port}/reporter', '', {runtimeId: 'app', appName: 'Script'});
+    console.log('short')`;
+  const ended = promisify(execFile)(process.execPath, nodeArguments(program), {timeout: 30_000});
+  for (const end = Date.now() + 2500; Date.now() < end; );
+  await ended;
+  await eventsOf(server, {'Runtime.consoleAPICalled': 1});
+});
+
 test('a Node program ends by itself while it is connected, and all that it did is reported', async () => {
   const server = await startServer({pairingToken: 'secret'});
   const program = `
@@ -284,10 +317,13 @@ test('a Node program ends by itself while it is connected, and all that it did i
     connectWorkbench('ws://127.0.0.1:${server.port}/reporter', 'secret', {runtimeId: 'app', appName: 'Script'});
     for (const end = Date.now() + 1500; Date.now() < end; ); // The workbench can't be heard while the program is busy.
     console.log(Buffer.from('ab'));
+    await fetch('http://127.0.0.1:1').catch(() => {});
     await (await fetch('${await startShop()}')).text();
     console.log('last')`;
   await promisify(execFile)(process.execPath, nodeArguments(program), {timeout: 30_000});
-  const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 2, 'Network.loadingFinished': 1});
+  const expected = {'Runtime.consoleAPICalled': 2, 'Network.loadingFailed': 1, 'Network.loadingFinished': 1};
+  const {of} = await eventsOf(server, expected);
+  expect(of('Network.loadingFailed')[0].errorText).toBe('TypeError: fetch failed: Error: bad port');
   const logged = of('Runtime.consoleAPICalled').map(({args: [{value, description}]}) => value ?? description);
   expect(logged).toEqual(['Array(2)', 'last']);
 });

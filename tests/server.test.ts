@@ -1178,6 +1178,20 @@ describe('reporters', () => {
     expect(runtime.connected).toBe(true);
   });
 
+  test('stay connected until their last tab is closed', async () => {
+    const server = await startServer();
+    const [first, second] = [await connectApp(server), await connectApp(server)];
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Runtime.enable');
+    second.socket.close();
+    await second.closed;
+    first.log('still here');
+    await inspector.next(1);
+    expect(server.getState().runtimes).toMatchObject([{connected: true}]);
+    first.socket.close();
+    await vi.waitFor(() => expect(server.getState().runtimes).toMatchObject([{connected: false}]));
+  });
+
   test('stay connected when the computer has slept', async () => {
     vi.useFakeTimers({toFake: ['Date', 'setInterval', 'clearInterval']});
     onTestFinished(() => void vi.useRealTimers());

@@ -88,13 +88,17 @@ export class ReporterConnection {
     return this.#server.runtimes.get(this.runtimeId as string);
   }
 
-  closed(): void {
+  /** `other` is a further connection of the same app, for example that of its other browser tab. */
+  closed(other?: ReporterConnection): void {
     clearTimeout(this.#helloTimer);
     this.#settle();
     const {record} = this;
-    if (record?.socket === this.socket) {
-      record.runtime.connected = false;
+    if (record?.socket === this.socket && other) {
       record.disconnectedAt = performance.now();
+      record.socket = other.socket;
+    } else if (record?.socket === this.socket) {
+      record.disconnectedAt = performance.now();
+      record.runtime.connected = false;
       setTimeout(() => {
         if (this.record === record) {
           endWhatIsOpen(this.#server, record);
@@ -271,7 +275,7 @@ export class ReporterConnection {
     const replaced = server.runtimes.get(runtimeId);
     const isNewStart = replaced !== undefined && sequence <= replaced.lastSequence;
     replaced?.events.beginSession();
-    if (isNewStart && !replaced.runtime.connected) {
+    if (isNewStart && (!replaced.runtime.connected || replaced.disconnectedAt !== undefined)) {
       endWhatIsOpen(server, replaced);
     }
     const requestIds = replaced?.requestIds ?? new RequestIds();

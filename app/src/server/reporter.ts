@@ -29,7 +29,11 @@ export class ReporterEndpoint {
     this.#connections.add(connection);
     socket.on('close', () => {
       this.#connections.delete(connection);
-      connection.closed();
+      connection.closed(
+        [...this.#connections].findLast(
+          ({runtimeId, socket}) => runtimeId === connection.runtimeId && socket.readyState === socket.OPEN,
+        ),
+      );
     });
     socket.on('error', (error: NodeJS.ErrnoException) =>
       console.warn('[server] reporter WebSocket error', error.code, error.message),

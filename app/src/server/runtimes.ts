@@ -36,7 +36,7 @@ export interface RuntimeRecord {
   lastSequence: number;
   /** Whether the app was started again since its earlier hello. The earlier connection may not have closed yet. */
   isNewStart: boolean;
-  /** When the connection ended, in milliseconds since the program's start. */
+  /** When its newest connection ended, in milliseconds since the program's start. Another one may go on. */
   disconnectedAt?: number;
   /** This and the following are kept when the app says hello again. */
   events: ReplayBuffer;
