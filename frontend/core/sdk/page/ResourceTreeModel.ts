@@ -327,6 +327,16 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     return this.agent.invoke_navigate({url});
   }
 
+  /**
+   * For work that shows another page meanwhile. If the inspector is closed or reloaded before the returned function is
+   * called, the page goes to the address.
+   */
+  returnIfLeft(url: string): () => void {
+    const goBack = () => void this.navigate(url);
+    globalThis.addEventListener?.('pagehide', goBack);
+    return () => globalThis.removeEventListener?.('pagehide', goBack);
+  }
+
   async navigationHistory(): Promise<{currentIndex: number; entries: Protocol.Page.NavigationEntry[]} | null> {
     const response = await this.agent.invoke_getNavigationHistory();
     return response.getError() ? null : {currentIndex: response.currentIndex, entries: response.entries};

@@ -73,6 +73,18 @@ test.each([
   await expect.poll(address).toBe(`${page.origin}/${elsewhere}`);
 });
 
+test('a blank page that somebody else reloads goes back nevertheless', async () => {
+  const {page} = await attachToPage('basic');
+  await page.send('Network.enable');
+  const conditions = {offline: false, latency: 300, downloadThroughput: -1, uploadThroughput: -1};
+  await page.send('Network.emulateNetworkConditions', conditions);
+  const recording = new TraceRecording(CLIENT, OPTIONS, () => {});
+  await recording.start();
+  await page.send('Page.reload');
+  await recording.dispose();
+  await expect.poll(() => page.evaluate('location.href').catch(() => '')).toBe(`${page.origin}/`);
+});
+
 test('a refused stop is a failure, after which throttling is back and the events so far can be had', async () => {
   const peer = (await createPage()).on('Tracing.end', refuse);
   const throttling = CPUThrottlingManager.instance({forceNew: true});

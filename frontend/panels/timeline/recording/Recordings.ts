@@ -93,6 +93,7 @@ export class TraceRecording implements Recording {
   readonly #onLoaded?: () => void;
   /** Where the page has to go back to, while it is away. */
   #returnAddress: string | null = null;
+  #endWatchingLeave?: () => void;
   #stopTimer?: ReturnType<typeof setTimeout>;
 
   constructor(client: TimelineControllerClient, options: RecordingOptions, onLoaded?: () => void) {
@@ -125,6 +126,7 @@ export class TraceRecording implements Recording {
     const address = history?.entries[history.currentIndex]?.url ?? this.#page.inspectedURL();
     const arrival = Promise.withResolvers<string>();
     const listener = tree.addEventListener('PrimaryPageChanged', ({data}) => arrival.resolve(data.frame.url));
+    this.#endWatchingLeave = tree.returnIfLeft(address);
     try {
       const response = await tree.navigate(BLANK_PAGE);
       const error = response.getError() ?? response.errorText;
@@ -144,6 +146,7 @@ export class TraceRecording implements Recording {
 
   /** A reload waits until the page is back. Before that it would load the blank page, and end the way back. */
   async #returnToPage(): Promise<void> {
+    this.#endWatchingLeave?.();
     const tree = this.#page.model(ResourceTreeModel);
     const address = this.#returnAddress;
     if (!tree || address === null) {
@@ -154,6 +157,14 @@ export class TraceRecording implements Recording {
     const response = await tree.navigate(address);
     if (response.getError() || response.errorText === NO_DOCUMENT) {
       tree.cancelPendingReload();
+      // Another window, or the user in the browser, may have reloaded the blank page meanwhile.
+      void arrival.then(({frame}) => {
+        if (frame.url === BLANK_PAGE) {
+          this.#returnAddress = address;
+          tree.suspendReload();
+          void this.#returnToPage();
+        }
+      });
     } else {
       await arrival;
     }
