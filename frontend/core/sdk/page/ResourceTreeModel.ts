@@ -309,11 +309,6 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     this.#reloadSuspensionCount++;
   }
 
-  /** For a page that will not come. Its reload would hit the next one. */
-  cancelPendingReload(): void {
-    this.#pendingReload = null;
-  }
-
   resumeReload(): void {
     this.#reloadSuspensionCount--;
     console.assert(this.#reloadSuspensionCount >= 0, 'Unbalanced call to ResourceTreeModel.resumeReload()');

@@ -30,7 +30,7 @@ const str_ = i18n.registerUIStrings('panels/timeline/recording/Recordings', UISt
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const BLANK_PAGE = 'about:blank';
-/** How the browser says that an address leads to no document, or that the page went elsewhere before it came. */
+/** How the browser says that an address leads to no document, or that another load began before it came. */
 const NO_DOCUMENT = 'net::ERR_ABORTED';
 /** In milliseconds. */
 const RECORDING_AFTER_LOAD = 5000;
@@ -134,7 +134,6 @@ export class TraceRecording implements Recording {
         throw new Error(error);
       }
       this.#returnAddress = address;
-      tree.suspendReload();
       const url = await arrival.promise;
       if (url !== BLANK_PAGE) {
         throw new Error(i18nString(UIStrings.unexpectedNavigation, {PH1: url}));
@@ -144,7 +143,7 @@ export class TraceRecording implements Recording {
     }
   }
 
-  /** A reload waits until the page is back. Before that it would load the blank page, and end the way back. */
+  /** If somebody reloads the blank page meanwhile, that ends the way back, which then begins again. */
   async #returnToPage(): Promise<void> {
     this.#endWatchingLeave?.();
     const tree = this.#page.model(ResourceTreeModel);
@@ -154,21 +153,11 @@ export class TraceRecording implements Recording {
     }
     this.#returnAddress = null;
     const arrival = tree.once('PrimaryPageChanged');
-    const response = await tree.navigate(address);
-    if (response.getError() || response.errorText === NO_DOCUMENT) {
-      tree.cancelPendingReload();
-      // Another window, or the user in the browser, may have reloaded the blank page meanwhile.
-      void arrival.then(({frame}) => {
-        if (frame.url === BLANK_PAGE) {
-          this.#returnAddress = address;
-          tree.suspendReload();
-          void this.#returnToPage();
-        }
-      });
-    } else {
-      await arrival;
+    const {errorText} = await tree.navigate(address);
+    if (errorText === NO_DOCUMENT && (await arrival).frame.url === BLANK_PAGE) {
+      this.#returnAddress = address;
+      await this.#returnToPage();
     }
-    tree.resumeReload();
   }
 
   /** A page that goes on to another gets the full time from that one's load. */
