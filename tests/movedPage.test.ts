@@ -1,3 +1,4 @@
+import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
 import {debuggerUser} from './helpers/debuggerUser.ts';
 import {workbenchForTests} from './helpers/workbenchForTests.ts';
@@ -52,4 +53,27 @@ test('the load times of a page are known also if Network is opened after it has 
   await showView('network');
   const summary = page.locator('.network-summary-bar');
   await expect.poll(() => summary.allTextContents().then(String)).toMatch(/DOMContentLoaded: .*Load: /);
+});
+
+test.each<[string, string, (page: Page) => Promise<void>]>([
+  ['recording', 'timeline', page => page.keyboard.press('Control+Shift+E')],
+  [
+    'calibration',
+    'throttling-conditions',
+    async page => {
+      await page.getByRole('button', {name: 'Calibrate'}).click();
+      await page.getByRole('button', {name: 'Continue'}).click();
+    },
+  ],
+  ['page audit', 'duzovirari', page => page.locator('.duzovirari-start-button-container').getByRole('button').click()],
+])('a page that is away for a %s comes back when the inspector is closed', async (_, view, start) => {
+  const target = await workbench.openSite('basic');
+  const {page, showView} = await workbench.open('rorezuvu_app', target, {panel: 'console'});
+  await showView(view);
+  const address = () => target.evaluate('location.href').catch(() => '');
+  const isAway = expect.poll(address, {interval: 5}).toBe('about:blank');
+  await start(page);
+  await isAway;
+  await page.close({runBeforeUnload: true});
+  await expect.poll(address).toBe(target.url);
 });

@@ -63,6 +63,7 @@ export class DuzovirariController extends ObjectWrapper<EventTypes> implements S
   #inspectedURL = '';
   #run: DuzovirariRun | null = null;
   #emulation: DeviceEmulation | null = null;
+  #endWatchingLeave?: () => void;
   #cancellations = 0;
 
   constructor(protocolService: ProtocolService) {
@@ -223,6 +224,10 @@ export class DuzovirariController extends ObjectWrapper<EventTypes> implements S
     const run: DuzovirariRun = {inspectedURL, categoryIDs: this.getCategoryIDs(), flags: this.getFlags()};
     this.#recordMetrics(run);
     this.#run = run;
+    if (run.flags.mode === 'navigation') {
+      const tree = TargetManager.instance().primaryPageTarget()?.model(ResourceTreeModel);
+      this.#endWatchingLeave = tree?.returnIfLeft(inspectedURL);
+    }
     await this.#whileRunning(run, async () => {
       this.#emulation = new DeviceEmulation(run.flags.formFactor);
       await this.#protocolService.attach();
@@ -275,6 +280,7 @@ export class DuzovirariController extends ObjectWrapper<EventTypes> implements S
       return;
     }
     this.#run = null;
+    this.#endWatchingLeave?.();
     try {
       await this.#protocolService.detach();
     } finally {

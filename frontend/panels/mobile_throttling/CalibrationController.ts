@@ -4,6 +4,7 @@ import {
   CPUThrottlingManager,
 } from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {EmulationModel} from '#core/sdk/emulation/EmulationModel.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {calibrationScript} from './calibrationScript.ts';
@@ -22,6 +23,7 @@ type Steps<Result> = AsyncGenerator<{progress: number}, Result>;
 export class CalibrationController {
   #state: 'idle' | 'running' | 'aborting' = 'idle';
   #page?: {runtimeModel: RuntimeModel; emulationModel: EmulationModel; url: string};
+  #endWatchingLeave?: () => void;
   readonly #scores = new Map<number, number>();
   #result?: CalibratedCPUThrottling;
 
@@ -38,6 +40,7 @@ export class CalibrationController {
     }
     this.#state = 'running';
     this.#page = {runtimeModel, emulationModel, url: target.inspectedURL()};
+    this.#endWatchingLeave = target.model(ResourceTreeModel)?.returnIfLeft(this.#page.url);
     await target.pageAgent().invoke_navigate({url: 'about:blank'});
     await this.#evaluate(calibrationScript());
     // Warms up, so that the engine optimises the benchmark.
@@ -62,6 +65,7 @@ export class CalibrationController {
       return;
     }
     this.#state = 'idle';
+    this.#endWatchingLeave?.();
     const {emulationModel, url} = this.#page;
     await emulationModel.setCPUThrottlingRate(CPUThrottlingManager.instance().cpuThrottlingRate());
     // Scripts can't navigate to the browser's own pages or to files.

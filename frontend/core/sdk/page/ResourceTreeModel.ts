@@ -309,11 +309,6 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     this.#reloadSuspensionCount++;
   }
 
-  /** For a page that will not come. Its reload would hit the next one. */
-  cancelPendingReload(): void {
-    this.#pendingReload = null;
-  }
-
   resumeReload(): void {
     this.#reloadSuspensionCount--;
     console.assert(this.#reloadSuspensionCount >= 0, 'Unbalanced call to ResourceTreeModel.resumeReload()');
@@ -325,6 +320,16 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
 
   navigate(url: string): Promise<Protocol.Page.NavigateResponse> {
     return this.agent.invoke_navigate({url});
+  }
+
+  /**
+   * For work that shows another page meanwhile. If the inspector is closed or reloaded before the returned function is
+   * called, the page goes to the address.
+   */
+  returnIfLeft(url: string): () => void {
+    const goBack = () => void this.navigate(url);
+    globalThis.addEventListener?.('pagehide', goBack);
+    return () => globalThis.removeEventListener?.('pagehide', goBack);
   }
 
   async navigationHistory(): Promise<{currentIndex: number; entries: Protocol.Page.NavigationEntry[]} | null> {

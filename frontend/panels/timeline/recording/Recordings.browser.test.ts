@@ -56,21 +56,20 @@ test('a reload whose recording is refused leaves the page at its address and awa
 });
 
 test.each([
-  ['waits for it', ''],
-  ['is forgotten if the page goes elsewhere', 'frame.html'],
-])('a reload while the page is still on its way back %s', async (_, elsewhere) => {
+  ['that is reloaded', '', 'reload'],
+  ['that another window reloads', '', 'Page.reload'],
+  ['that goes elsewhere by itself', 'frame.html', 'Page.navigate'],
+])('a blank page %s on its way back ends where it would without the recording', async (_, path, command) => {
   const {target, page} = await attachToPage('basic');
   await page.send('Network.enable');
   const conditions = {offline: false, latency: 300, downloadThroughput: -1, uploadThroughput: -1};
   await page.send('Network.emulateNetworkConditions', conditions);
   const recording = new TraceRecording(CLIENT, OPTIONS, () => {});
   await recording.start();
-  const tree = target.model(ResourceTreeModel)!;
-  await tree.reloadPage();
-  await (elsewhere ? page.send('Page.navigate', {url: `${page.origin}/${elsewhere}`}) : tree.once('WillReloadPage'));
+  const url = `${page.origin}/${path}`;
+  await (command === 'reload' ? target.model(ResourceTreeModel)!.reloadPage() : page.send(command, {url}));
   await recording.dispose();
-  const address = () => page.evaluate('location.href').catch(() => '');
-  await expect.poll(address).toBe(`${page.origin}/${elsewhere}`);
+  await expect.poll(() => page.evaluate('location.href').catch(() => '')).toBe(url);
 });
 
 test('a refused stop is a failure, after which throttling is back and the events so far can be had', async () => {

@@ -30,7 +30,7 @@ const str_ = i18n.registerUIStrings('panels/timeline/recording/Recordings', UISt
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const BLANK_PAGE = 'about:blank';
-/** How the browser says that an address leads to no document, or that the page went elsewhere before it came. */
+/** How the browser says that an address leads to no document, or that another load began before it came. */
 const NO_DOCUMENT = 'net::ERR_ABORTED';
 /** In milliseconds. */
 const RECORDING_AFTER_LOAD = 5000;
@@ -93,6 +93,7 @@ export class TraceRecording implements Recording {
   readonly #onLoaded?: () => void;
   /** Where the page has to go back to, while it is away. */
   #returnAddress: string | null = null;
+  #endWatchingLeave?: () => void;
   #stopTimer?: ReturnType<typeof setTimeout>;
 
   constructor(client: TimelineControllerClient, options: RecordingOptions, onLoaded?: () => void) {
@@ -125,6 +126,7 @@ export class TraceRecording implements Recording {
     const address = history?.entries[history.currentIndex]?.url ?? this.#page.inspectedURL();
     const arrival = Promise.withResolvers<string>();
     const listener = tree.addEventListener('PrimaryPageChanged', ({data}) => arrival.resolve(data.frame.url));
+    this.#endWatchingLeave = tree.returnIfLeft(address);
     try {
       const response = await tree.navigate(BLANK_PAGE);
       const error = response.getError() ?? response.errorText;
@@ -132,7 +134,6 @@ export class TraceRecording implements Recording {
         throw new Error(error);
       }
       this.#returnAddress = address;
-      tree.suspendReload();
       const url = await arrival.promise;
       if (url !== BLANK_PAGE) {
         throw new Error(i18nString(UIStrings.unexpectedNavigation, {PH1: url}));
@@ -142,8 +143,9 @@ export class TraceRecording implements Recording {
     }
   }
 
-  /** A reload waits until the page is back. Before that it would load the blank page, and end the way back. */
+  /** If somebody reloads the blank page meanwhile, that ends the way back, which then begins again. */
   async #returnToPage(): Promise<void> {
+    this.#endWatchingLeave?.();
     const tree = this.#page.model(ResourceTreeModel);
     const address = this.#returnAddress;
     if (!tree || address === null) {
@@ -151,13 +153,11 @@ export class TraceRecording implements Recording {
     }
     this.#returnAddress = null;
     const arrival = tree.once('PrimaryPageChanged');
-    const response = await tree.navigate(address);
-    if (response.getError() || response.errorText === NO_DOCUMENT) {
-      tree.cancelPendingReload();
-    } else {
-      await arrival;
+    const {errorText} = await tree.navigate(address);
+    if (errorText === NO_DOCUMENT && (await arrival).frame.url === BLANK_PAGE) {
+      this.#returnAddress = address;
+      await this.#returnToPage();
     }
-    tree.resumeReload();
   }
 
   /** A page that goes on to another gets the full time from that one's load. */
