@@ -30,7 +30,10 @@ import {ScopeChainSidebarPane} from './panes/ScopeChainSidebarPane.ts';
  * steps.
  */
 const SWITCH_TARGET_DELAY = 500;
-/** An edit may move the execution line. For this long after an edit, the cursor doesn't follow it in that file. */
+/**
+ * An edit may move the execution line, also to the tab with the running text. For this long after an edit, the cursor
+ * doesn't follow it.
+ */
 const EDIT_QUIET_INTERVAL = 200;
 
 interface Panel {
@@ -285,15 +288,16 @@ export class DebuggerControls {
   #followCallFrame(callFrame: CallFrame | null): void {
     this.#locationPool.disposeAll();
     if (callFrame) {
+      let calls = 0;
       void DebuggerWorkspaceBinding.instance().createCallFrameLiveLocation(
         callFrame.location(),
-        location => this.#showExecutionLine(callFrame, location),
+        location => this.#showExecutionLine(callFrame, location, calls++ > 0),
         this.#locationPool,
       );
     }
   }
 
-  async #showExecutionLine(callFrame: CallFrame, liveLocation: LiveLocation): Promise<void> {
+  async #showExecutionLine(callFrame: CallFrame, liveLocation: LiveLocation, hasMoved: boolean): Promise<void> {
     const location = await DebuggerWorkspaceBinding.instance().readableUILocation(callFrame.location());
     if (location && isSnippetsUISourceCode(location.uiSourceCode)) {
       // Until then it would show as a script of the page, which can't be edited.
@@ -305,7 +309,7 @@ export class DebuggerControls {
     const view = this.#panel.sourcesView();
     const file = PersistenceImpl.instance().fileSystem(location.uiSourceCode) ?? location.uiSourceCode;
     const wasJustEdited = performance.now() - view.lastModificationTime < EDIT_QUIET_INTERVAL;
-    if (wasJustEdited && file === view.currentUISourceCode()) {
+    if (wasJustEdited && (hasMoved || file === view.currentUISourceCode())) {
       return;
     }
     const {uiSourceCode, lineNumber, columnNumber} = location;
