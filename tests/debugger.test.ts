@@ -236,7 +236,9 @@ test('a script that is edited and saved during a pause runs on with the edit, or
   await user.standsAt(/net \* factor/);
   await user.line(/count \* 10/).click();
   await page.keyboard.press('Home');
-  await page.keyboard.insertText('record("edited", true);\n');
+  // The next keys belong to the same file, although the program goes on in the text without the edit.
+  await page.keyboard.press('Enter');
+  await page.keyboard.insertText('record("edited", true);');
   await page.getByRole('tab', {name: 'shop.js*'}).waitFor();
   await page.keyboard.press('Control+s');
   await page.getByRole('tab', {name: 'shop.js', exact: true}).waitFor();

@@ -16,7 +16,6 @@ const UIStrings = {
   blockedByActiveFunction: 'Functions that are on the stack (currently being executed) can not be edited',
   blockedByActiveGenerator: 'Async functions/generators that are active can not be edited',
   blockedByTopLevelEsModuleChange: 'The top-level of ES modules can not be edited',
-  tooLongForNode: 'The script is too long to be edited in a running Node process. Save the text elsewhere to keep it',
 } as const;
 const str_ = i18n.registerUIStrings('models/bindings/ResourceScriptFile', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -25,21 +24,7 @@ const refusals: Readonly<Record<string, string>> = {
   BlockedByActiveFunction: UIStrings.blockedByActiveFunction,
   BlockedByActiveGenerator: UIStrings.blockedByActiveGenerator,
   BlockedByTopLevelEsModuleChange: UIStrings.blockedByTopLevelEsModuleChange,
-  TooLongForNode: UIStrings.tooLongForNode,
 };
-
-/**
- * In bytes, as JSON. Browsers send longer messages in several frames, for which Node ends the connection. So the inspector
- * would have to be loaded again, without the edit.
- */
-const LONGEST_FOR_NODE = 130_000;
-
-function isTooLongForNode(script: Script, text: string): boolean {
-  const target = script.target();
-  // Those with a parent are connected through the browser.
-  const isDirect = target.type() === 'node' && !target.parentTarget();
-  return isDirect && new Blob([JSON.stringify(text)]).size > LONGEST_FOR_NODE;
-}
 
 /** The names for scripts of the test harness. @public */
 export const Events = Object.freeze({DidDivergeFromVM: 'DidDivergeFromVM', DidMergeToVM: 'DidMergeToVM'});
@@ -154,9 +139,7 @@ export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
     // After a failed edit, the file is compared with the old text.
     await this.#readScriptSource();
     // Current browsers can't edit running scripts at all. The saved text then runs after the next load.
-    const result = isTooLongForNode(this.script, text)
-      ? {status: 'TooLongForNode', exceptionDetails: undefined}
-      : await this.script.editSource(text).catch(() => null);
+    const result = await this.script.editSource(text).catch(() => null);
     if (result?.status === 'Ok') {
       this.#scriptSource = text;
     }

@@ -505,8 +505,8 @@ test('a text for which Node would end the connection is not sent', async () => {
   const main = await file('main.js');
   const warning = Console.instance().once('messageAdded');
   main.addRevision(`setInterval(() => {}, 1000);\n//${'茶'.repeat(50_000)}`);
-  expect((await warning).text).toMatch(/^LiveEdit failed: The script is too long/);
-  expect(bindings.debuggerWorkspaceBinding.scriptFile(main, model)!.hasDivergedFromVM()).toBe(true);
+  expect((await warning).text).toMatch(/^Not sent/);
+  expect(await bindings.debuggerWorkspaceBinding.scriptFile(main, model)!.takesSavedText()).toBe(false);
 });
 
 test('a live edit reaches the running script, and a refused one leaves the file diverged', async () => {

@@ -1,14 +1,18 @@
+import {Console} from '#core/common/events/Console.ts';
 import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
-import {RorEzuvuStubErrorCode} from '#core/protocol_client/ProtocolMessage.ts';
+import {RorEzuvuStubErrorCode, ServerErrorCode} from '#core/protocol_client/ProtocolMessage.ts';
 import {getPathName, Runtime} from '#core/root/Runtime.ts';
 import {preservedLogParams} from './preservedLogs.ts';
 
 const UIStrings = {
   /** Shown when the connection to the app fails before it is established. */
   websocketDisconnected: 'WebSocket disconnected',
+  /** Shown when the user evaluates, saves or assigns a very long text. */
+  tooLongForNode:
+    'Not sent: a Node process that is connected directly takes no more than 64 kB at once. Let it read long data from a file instead.',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/target/Connections', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -23,6 +27,13 @@ export interface ConnectionLostDetails {
 export type ConnectionLostCallback = (details: ConnectionLostDetails) => void;
 
 const forcedDisconnect = 'force disconnect';
+
+/** Other runtimes and the debug server have folders or names in their addresses. */
+const NODE_ADDRESS = /^wss?:\/\/[^/]+\/[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
+/** In bytes. Browsers may send longer messages in several frames, for which Node ends the connection. */
+const LONGEST_FOR_NODE = 65_536;
+/** In characters. Each takes up to three bytes. */
+const SHORT_ENOUGH = LONGEST_FOR_NODE / 3;
 
 /** Uses the message channel of a host that embeds the page. Long messages arrive in chunks. */
 export class EmbedderConnection extends Connection {
@@ -153,11 +164,28 @@ export class WebSocketConnection extends Connection {
   }
 
   override sendRawMessage(message: string): void {
-    if (this.#opened && this.#socket) {
+    if (message.length > SHORT_ENOUGH && this.#isTooLong(message)) {
+      this.#refuse(message);
+    } else if (this.#opened && this.#socket) {
       this.#socket.send(message);
     } else {
       this.#queue.push(message);
     }
+  }
+
+  #isTooLong(message: string): boolean {
+    return NODE_ADDRESS.test(this.address) && new TextEncoder().encode(message).length > LONGEST_FOR_NODE;
+  }
+
+  /** Few callers show errors, so the user is told here. */
+  #refuse(message: string): void {
+    const {id, params} = JSON.parse(message);
+    const error = {code: ServerErrorCode, message: i18nString(UIStrings.tooLongForNode)};
+    // Hints and completions are evaluated like this while the user types.
+    if (!params.throwOnSideEffect) {
+      Console.instance().warn(error.message);
+    }
+    setTimeout(() => this.onMessage?.({id, error}), 0);
   }
 
   override disconnect(): Promise<void> {

@@ -11,6 +11,7 @@ import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBindin
 import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import {continueTyping, isTyping, resumeTyping} from '#ui/legacy/dom/typing.ts';
@@ -30,7 +31,10 @@ import {ScopeChainSidebarPane} from './panes/ScopeChainSidebarPane.ts';
  * steps.
  */
 const SWITCH_TARGET_DELAY = 500;
-/** An edit may move the execution line. For this long after an edit, the cursor doesn't follow it in that file. */
+/**
+ * An edit may move the execution line, also to the tab with the running text. For this long after an edit, the cursor
+ * doesn't follow it within that file or out of it.
+ */
 const EDIT_QUIET_INTERVAL = 200;
 
 interface Panel {
@@ -54,6 +58,8 @@ export class DebuggerControls {
   #edits: Promise<unknown> | null = null;
   /** The text that had the focus when the program paused by itself, or after a step that was asked for in a field. */
   #interruptedText: Element | null = null;
+  /** Where the execution line of the current call frame has been. */
+  #executedFile: UISourceCode | null = null;
 
   constructor(panel: Panel) {
     this.#panel = panel;
@@ -284,6 +290,7 @@ export class DebuggerControls {
 
   #followCallFrame(callFrame: CallFrame | null): void {
     this.#locationPool.disposeAll();
+    this.#executedFile = null;
     if (callFrame) {
       void DebuggerWorkspaceBinding.instance().createCallFrameLiveLocation(
         callFrame.location(),
@@ -304,8 +311,10 @@ export class DebuggerControls {
     }
     const view = this.#panel.sourcesView();
     const file = PersistenceImpl.instance().fileSystem(location.uiSourceCode) ?? location.uiSourceCode;
+    const files: Array<UISourceCode | null> = [file, this.#executedFile ?? file];
+    this.#executedFile = file;
     const wasJustEdited = performance.now() - view.lastModificationTime < EDIT_QUIET_INTERVAL;
-    if (wasJustEdited && file === view.currentUISourceCode()) {
+    if (wasJustEdited && files.includes(view.currentUISourceCode())) {
       return;
     }
     const {uiSourceCode, lineNumber, columnNumber} = location;
