@@ -5,6 +5,7 @@ import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import {Message} from '#models/workspace/UISourceCode.ts';
 import {type Bindings, createBindings} from '#testing/bindings.ts';
@@ -160,6 +161,26 @@ test('a sheet that the page has read in another charset is shown as the page has
     expect(await page.evaluate("getComputedStyle(document.querySelector('p')).color")).toBe('rgb(0, 0, 255)'),
   );
   expect(await content()).toBe('"Ã©"');
+});
+
+test('a text that was encoded twice is shown as the page has it, also after an edit beside it', async () => {
+  const css = 'p::after{content:"Ã©"}p{color:red}';
+  const {cssModel, headers, page} = await open(
+    {
+      'index.html': `<meta charset="utf-8"><link rel="stylesheet" href="shop.css"><style>${css}</style><p>2</p>`,
+      'shop.css': css,
+    },
+    2,
+  );
+  for (const header of headers) {
+    expect(ContentData.textOr(await header.requestContentData(), null), header.sourceURL).toBe(css);
+    await cssModel.setStyleText(header.id, new TextRange(0, css.length - 10, 0, css.length - 1), '', true);
+  }
+  const shop = await file('shop.css');
+  await vi.waitFor(() => expect(shop.workingCopy()).toBe(css.replace('color:red', '')));
+  const resource = ResourceTreeModel.resourceForURL(shop.url())!;
+  expect(ContentData.textOr(await resource.requestContentData(), null)).toBe(css);
+  expect(await page.evaluate("getComputedStyle(document.querySelector('p'), '::after').content")).toBe('"Ã©"');
 });
 
 test('locations and messages find a sheet that comes back', async () => {
