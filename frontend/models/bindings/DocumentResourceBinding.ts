@@ -11,7 +11,6 @@ import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts
 import {CSSWorkspaceBinding} from './CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
 import {DelegatingContentProvider} from './DelegatingContentProvider.ts';
-import {editStyleElement} from './editStyleElement.ts';
 import type {StyleElement} from './findStyleElements.ts';
 import {effectiveRange, type Inline, isScript, setEffectiveRange} from './inlineRanges.ts';
 import {NetworkProject} from './NetworkProject.ts';
@@ -118,7 +117,10 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     if (before === null || after === null || before === after || ContentData.isError(content)) {
       return;
     }
-    const findElements = await this.#elementFinder();
+    const [{editStyleElement}, findElements] = await Promise.all([
+      import('./editStyleElement.ts'),
+      this.#elementFinder(),
+    ]);
     const text = file.workingCopy();
     const element = findElements(text).get(header);
     const edited = element ? editStyleElement(text, element, before, after) : null;

@@ -1,4 +1,5 @@
 import {sharedEnds} from '#models/text_utils/sharedEnds.ts';
+import {lineDiff, Operation} from '#models/text_utils/TextDiff.ts';
 import type {StyleElement} from './findStyleElements.ts';
 
 /**
@@ -11,12 +12,28 @@ export function editStyleElement(
   before: string,
   after: string,
 ): string | null {
-  const edited = sheetText === before || sheetText === after ? after : editRule(sheetText, before, after);
+  const edited =
+    sheetText === before || sheetText === after
+      ? after
+      : editRule(sheetText, before, withoutInsertedRules(before, after));
   if (edited === null) {
     return null;
   }
   const newText = text.includes('\r\n') ? edited.replaceAll('\n', '\r\n') : edited;
   return markup.slice(0, offset) + newText + markup.slice(offset + text.length);
+}
+
+/** Scripts may have inserted rules since the last edit, far from the one that the user has changed now. */
+function withoutInsertedRules(before: string, after: string): string {
+  const [rulesBefore, rulesAfter] = [before, after].map(text => text.split(/(?<=})/));
+  const diff = lineDiff(rulesBefore, rulesAfter);
+  const isReplacement = (index: number) => diff[index - 1]?.[0] === Operation.Delete;
+  return diff.some(([operation]) => operation === Operation.Delete)
+    ? diff
+        .filter(([operation], index) => operation === Operation.Equal || isReplacement(index))
+        .flatMap(([, rules]) => rules)
+        .join('')
+    : after;
 }
 
 /** Edits another version of the sheet, if it has the edited rule unchanged and only once. */
