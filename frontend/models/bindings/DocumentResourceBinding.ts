@@ -158,7 +158,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   }
 
   /**
-   * Sheets follow the saved text of their document, as linked ones do, also when it is reverted. Those that the page has
+   * Sheets follow the saved text of their document, as linked ones do, also when it is reverted. Rules that the page has
    * with another text than the document had stay as they are.
    */
   async #updateSheets(isTyped: boolean): Promise<void> {
@@ -167,7 +167,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     if (markup === this.#savedMarkup || !this.inlineStyleSheets().length) {
       return;
     }
-    const findElements = await this.#elementFinder();
+    const [{editRule}, findElements] = await Promise.all([import('./editStyleElement.ts'), this.#elementFinder()]);
     const [loaded, before] = [findElements(), findElements(this.#savedMarkup)];
     const elements = findElements(markup);
     this.#savedMarkup = markup;
@@ -175,13 +175,21 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     await this.#target.model(CSSModel)?.updateTexts();
     for (const [header, {sheetText}] of elements) {
       const cssModel = header.cssModel();
-      const edited = this.#editedSheets.get(header);
+      const knownText = this.#editedSheets.get(header);
       // The known text of an edited sheet may have rules that a script had inserted, which the document's text lacks.
       const isFromDocument =
-        edited !== undefined && (await cssModel.originalStyleSheetText(header)) === loaded.get(header)?.sheetText;
-      const known = isFromDocument ? edited : before.get(header)?.sheetText;
-      if (sheetText !== known && (await cssModel.getStyleSheetText(header.id)) === known) {
-        await cssModel.setStyleSheetText(header.id, sheetText, true);
+        knownText !== undefined && (await cssModel.originalStyleSheetText(header)) === loaded.get(header)?.sheetText;
+      const known = isFromDocument ? knownText : before.get(header)?.sheetText;
+      if (sheetText === known) {
+        continue;
+      }
+      const current = await cssModel.getStyleSheetText(header.id);
+      // Scripts may have inserted rules, which stay beside the edited one.
+      const edited = current === known ? sheetText : editRule(current ?? '', known ?? '', sheetText);
+      if (edited !== null) {
+        await cssModel.setStyleSheetText(header.id, edited, true);
+        // This change comes from the document, which would get the inserted rules with it.
+        this.#changedSheets.delete(header);
         this.#editedSheets.set(header, sheetText);
         for (const inline of this.#moveInlines(header, sheetText, isTyped)) {
           moved.add(inline);

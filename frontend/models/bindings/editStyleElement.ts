@@ -37,7 +37,7 @@ function withoutInsertedRules(before: string, after: string): string {
 }
 
 /** Edits another version of the sheet, if it has the edited rule unchanged and only once. */
-function editRule(version: string, before: string, after: string): string | null {
+export function editRule(version: string, before: string, after: string): string | null {
   const [from, to] = sharedEnds(before, after);
   // From the selector to the closing brace, counted from the start and from the end.
   const start = before.lastIndexOf('}', from - 1) + 1;
