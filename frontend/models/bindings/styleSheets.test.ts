@@ -5,6 +5,7 @@ import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import {Message} from '#models/workspace/UISourceCode.ts';
 import {type Bindings, createBindings} from '#testing/bindings.ts';
@@ -162,6 +163,26 @@ test('a sheet that the page has read in another charset is shown as the page has
   expect(await content()).toBe('"Ã©"');
 });
 
+test('a text that was encoded twice is shown as the page has it, also after an edit beside it', async () => {
+  const css = 'p::after{content:"Ã©"}p{color:red}';
+  const {cssModel, headers, page} = await open(
+    {
+      'index.html': `<meta charset="utf-8"><link rel="stylesheet" href="shop.css"><style>${css}</style><p>2</p>`,
+      'shop.css': css,
+    },
+    2,
+  );
+  for (const header of headers) {
+    expect(ContentData.textOr(await header.requestContentData(), null), header.sourceURL).toBe(css);
+    await cssModel.setStyleText(header.id, new TextRange(0, css.length - 10, 0, css.length - 1), '', true);
+  }
+  const shop = await file('shop.css');
+  await vi.waitFor(() => expect(shop.workingCopy()).toBe(css.replace('color:red', '')));
+  const resource = ResourceTreeModel.resourceForURL(shop.url())!;
+  expect(ContentData.textOr(await resource.requestContentData(), null)).toBe(css);
+  expect(await page.evaluate("getComputedStyle(document.querySelector('p'), '::after').content")).toBe('"Ã©"');
+});
+
 test('locations and messages find a sheet that comes back', async () => {
   const messages = new PresentationSourceFrameMessageManager();
   const {headers, page, target, cssModel} = await open(
@@ -303,6 +324,26 @@ test('rules that a script has inserted survive when their document is saved, als
   document.addRevision(edited.replace('i{top:0}', 'i{top:1px}'));
   await new Promise(resolve => setTimeout(resolve, 200));
   expect([await colorOf('p'), await colorOf('i')]).toEqual(['rgb(255, 0, 0)', 'rgb(255, 0, 0)']);
+});
+
+test('saved rules reach the page beside those that a script has inserted, which stay out of the document', async () => {
+  const html = '<style>p{top:0}i{top:0}</style><p>2</p><i>3</i>';
+  const {page, cssModel, headers, colorOf} = await open({'index.html': html}, 1);
+  const document = await file('index.html');
+  await document.requestContentData();
+  await page.evaluate("document.styleSheets[0].insertRule('p { color: red; }')");
+  for (const color of ['rgb(0, 0, 255)', 'rgb(0, 255, 0)']) {
+    const saved = html.replace('i{top:0', `i{color:${color}`);
+    document.setWorkingCopy(saved);
+    document.commitWorkingCopy();
+    await vi.waitFor(async () => expect([await colorOf('p'), await colorOf('i')]).toEqual(['rgb(255, 0, 0)', color]));
+    await new Promise(resolve => setTimeout(resolve, 100));
+    expect(document.content()).toBe(saved);
+  }
+  const block = 'color:rgb(0, 255, 0)';
+  const start = (await cssModel.getStyleSheetText(headers[0].id))!.indexOf(block);
+  await cssModel.setStyleText(headers[0].id, new TextRange(0, start, 0, start + block.length), 'color:lime', true);
+  await vi.waitFor(() => expect(document.content()).toContain('i{color:lime}'));
 });
 
 test('an edit of a sheet that a script has replaced leaves the document alone', async () => {

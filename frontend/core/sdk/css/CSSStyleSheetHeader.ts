@@ -5,8 +5,8 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
-import {readAsUtf8, readPartsAsUtf8} from '#core/sdk/network/readAsUtf8.ts';
-import {readsSheetsAsUtf8} from '#core/sdk/page/documentCharset.ts';
+import {readPartsAsUtf8} from '#core/sdk/network/readAsUtf8.ts';
+import {isReportedAsBytes} from '#core/sdk/page/documentCharset.ts';
 import type {PageResourceLoadInitiator} from '#core/sdk/page/PageResourceLoader.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
@@ -154,12 +154,9 @@ export class CSSStyleSheetHeader implements ContentProvider {
    * character. The model's texts keep them, because the browser's positions count them. This corrects a part of these texts.
    */
   async correctCharacters(text: string): Promise<string> {
-    const original = await this.#cssModel.originalStyleSheetText(this);
-    if (original === null || readAsUtf8(original) === original) {
-      return text;
-    }
-    const frame = this.#cssModel.target().model(ResourceTreeModel)?.frameForId(this.frameId);
-    return (await readsSheetsAsUtf8(frame)) ? readPartsAsUtf8(text) : text;
+    const original = this.isInline ? null : await this.#cssModel.originalStyleSheetText(this);
+    const frame = this.#cssModel.target().model(ResourceTreeModel)?.frameForId(this.frameId) ?? null;
+    return original && (await isReportedAsBytes(original, frame, this.sourceURL)) ? readPartsAsUtf8(text) : text;
   }
 
   async requestContent(): Promise<DeferredContent> {

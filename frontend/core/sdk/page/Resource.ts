@@ -11,7 +11,7 @@ import {
   performSearchInContentData,
   performSearchInSearchMatches,
 } from '#models/text_utils/TextUtils.ts';
-import {readsSheetsAsUtf8} from './documentCharset.ts';
+import {isReportedAsBytes} from './documentCharset.ts';
 import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
 import type {ResourceTreeModel} from './ResourceTreeModel.ts';
 
@@ -172,7 +172,8 @@ export class Resource implements ContentProvider {
       return {error};
     }
     // Sheets without a charset come with a character for each byte.
-    const isMisread = this.contentType().isStyleSheet() && (await readsSheetsAsUtf8(this.frame()));
+    const isMisread =
+      this.contentType().isStyleSheet() && (await isReportedAsBytes(response.content, this.frame(), this.url));
     const content = isMisread ? readAsUtf8(response.content) : response.content;
     return new ContentData(content, response.base64Encoded, this.mimeType);
   }
