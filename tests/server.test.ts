@@ -1192,6 +1192,23 @@ describe('reporters', () => {
     await vi.waitFor(() => expect(server.getState().runtimes).toMatchObject([{connected: false}]));
   });
 
+  test('keep what one tab requests while another is opened in place of a closed one', async () => {
+    const server = await startServer();
+    const [first, second] = [await connectApp(server), await connectApp(server)];
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Network.enable');
+    second.report('http.request.started', {requestId: 'closed'});
+    await inspector.next(1);
+    second.socket.close();
+    await vi.waitUntil(() => server.runtimes.get('app')!.disconnectedAt);
+    first.report('http.request.started', {requestId: 'open'});
+    await inspector.next(1);
+    await connectApp(server);
+    first.report('http.request.completed', {requestId: 'open'});
+    const ends = (await inspector.next(2)).map(({method, params}) => `${params.requestId} ${method}`);
+    expect(ends).toEqual(['closed Network.loadingFailed', 'open Network.loadingFinished']);
+  });
+
   test('stay connected when the computer has slept', async () => {
     vi.useFakeTimers({toFake: ['Date', 'setInterval', 'clearInterval']});
     onTestFinished(() => void vi.useRealTimers());

@@ -319,7 +319,8 @@ function endWhatIsOpen({messages, translator, cdp}: RorEzuvuServer, record: Runt
   // If the end was noticed late, the app has ended before its new hello.
   const [endedAt, endedOn] =
     disconnectedAt === undefined ? [events.sessionStart, runtime.connectedAt] : [disconnectedAt, runtime.lastSeenAt];
-  events.endOpen(runtime.connected ? events.sessionStart : performance.now(), (kind, id) => {
+  // What began later belongs to its new start or to another browser tab.
+  events.endOpen(endedAt, (kind, id) => {
     const [type, payload] =
       kind === 'websocket' ? ['websocket.closed', {socketId: id}] : ['http.request.abandoned', {requestId: id}];
     const message = {type, timestamp: clock.at(endedAt), payload};
