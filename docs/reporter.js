@@ -40,10 +40,10 @@ export function connectWorkbench(address, token, app) {
       const take = async ({socket}) => {
         diagnostics.unsubscribe('net.client.socket', take);
         nodeSocket = socket;
-        // The first attempt to connect may take a second, later ones and the welcome up to ten. Time in which the program is
-        // busy doesn't count.
+        // The first attempt to connect may take a second, later ones up to ten, and a busy workbench three to answer. Time in
+        // which the program is busy doesn't count.
         const most = Math.min(10 * 2 ** failures, 100);
-        for (let i = 0; i < (socket.connecting ? most : 100); i++) {
+        for (let i = 0; i < (socket.connecting ? most : Math.max(most, 30)); i++) {
           await sleep(100);
         }
         if (socket.connecting) {
