@@ -216,3 +216,27 @@ test('elements are found by the names that the browser gives them, also in a pag
   expect(result).toEqual({count: expect.any(Number), missed: []});
   expect(result.count).toBeGreaterThan(20);
 });
+
+test('a replay goes on at once where selectors lead to several elements, or to a name that comes from outside a component', async () => {
+  const page = await openSite({
+    'index.html': `<!doctype html><title>Links</title>
+      <ul><li><a href="#">Tea</a> <button>Buy</button></li><li><a href="#">Milk</a> <button>Buy</button></li></ul>
+      <my-button>Save</my-button><div>${'<u></u>'.repeat(400)}</div>
+      <script>
+        document.querySelector('my-button').attachShadow({mode: 'open'}).innerHTML = '<button><slot></slot></button>';
+      </script>`,
+  });
+  const run = await worldOf(page);
+  const found = await run(`(async () => {
+    const replay = (${replayClient})(${accessibilityFunctions});
+    const steps = [
+      ['li a'],
+      ['xpath//html/body/ul/li/a'],
+      ['aria/Buy', 'li > button', 'xpath//html/body/ul/li/button'],
+      ['aria/Save', ['my-button', 'button']],
+    ];
+    const elements = await Promise.all(steps.map(selectors => replay.findElement(selectors, 'visible', 0, true)));
+    return elements.map(element => element && element.localName + element.textContent);
+  })()`);
+  expect(found).toEqual(['aTea', 'aTea', 'buttonBuy', 'button']);
+});
