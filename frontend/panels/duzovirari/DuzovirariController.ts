@@ -280,13 +280,13 @@ export class DuzovirariController extends ObjectWrapper<EventTypes> implements S
       return;
     }
     this.#run = null;
-    this.#endWatchingLeave?.();
     try {
       await this.#protocolService.detach();
     } finally {
       this.#emulation?.restore();
       this.#emulation = null;
       InspectedPagePlaceholder.instance().update(true);
+      this.#endWatchingLeave?.();
     }
     if (run.flags.mode === 'navigation') {
       const resourceTreeModel = TargetManager.instance().primaryPageTarget()?.model(ResourceTreeModel);
