@@ -11,6 +11,7 @@ import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts
 import {CSSWorkspaceBinding} from './CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
 import {DelegatingContentProvider} from './DelegatingContentProvider.ts';
+import {editStyleElement} from './editStyleElement.ts';
 import type {StyleElement} from './findStyleElements.ts';
 import {effectiveRange, type Inline, isScript, setEffectiveRange} from './inlineRanges.ts';
 import {NetworkProject} from './NetworkProject.ts';
@@ -117,10 +118,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     if (before === null || after === null || before === after || ContentData.isError(content)) {
       return;
     }
-    const [{editStyleElement}, findElements] = await Promise.all([
-      import('./editStyleElement.ts'),
-      this.#elementFinder(),
-    ]);
+    const findElements = await this.#elementFinder();
     const text = file.workingCopy();
     const element = findElements(text).get(header);
     const edited = element ? editStyleElement(text, element, before, after) : null;
@@ -158,7 +156,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   }
 
   /**
-   * Sheets follow the saved text of their document, as linked ones do, also when it is reverted. Rules that the page has
+   * Sheets follow the saved text of their document, as linked ones do, also when it is reverted. Those that the page has
    * with another text than the document had stay as they are.
    */
   async #updateSheets(isTyped: boolean): Promise<void> {
@@ -167,7 +165,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     if (markup === this.#savedMarkup || !this.inlineStyleSheets().length) {
       return;
     }
-    const [{editRule}, findElements] = await Promise.all([import('./editStyleElement.ts'), this.#elementFinder()]);
+    const findElements = await this.#elementFinder();
     const [loaded, before] = [findElements(), findElements(this.#savedMarkup)];
     const elements = findElements(markup);
     this.#savedMarkup = markup;
@@ -175,21 +173,13 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     await this.#target.model(CSSModel)?.updateTexts();
     for (const [header, {sheetText}] of elements) {
       const cssModel = header.cssModel();
-      const knownText = this.#editedSheets.get(header);
+      const edited = this.#editedSheets.get(header);
       // The known text of an edited sheet may have rules that a script had inserted, which the document's text lacks.
       const isFromDocument =
-        knownText !== undefined && (await cssModel.originalStyleSheetText(header)) === loaded.get(header)?.sheetText;
-      const known = isFromDocument ? knownText : before.get(header)?.sheetText;
-      if (sheetText === known) {
-        continue;
-      }
-      const current = await cssModel.getStyleSheetText(header.id);
-      // Scripts may have inserted rules, which stay beside the edited one.
-      const edited = current === known ? sheetText : editRule(current ?? '', known ?? '', sheetText);
-      if (edited !== null) {
-        await cssModel.setStyleSheetText(header.id, edited, true);
-        // This change comes from the document, which would get the inserted rules with it.
-        this.#changedSheets.delete(header);
+        edited !== undefined && (await cssModel.originalStyleSheetText(header)) === loaded.get(header)?.sheetText;
+      const known = isFromDocument ? edited : before.get(header)?.sheetText;
+      if (sheetText !== known && (await cssModel.getStyleSheetText(header.id)) === known) {
+        await cssModel.setStyleSheetText(header.id, sheetText, true);
         this.#editedSheets.set(header, sheetText);
         for (const inline of this.#moveInlines(header, sheetText, isTyped)) {
           moved.add(inline);

@@ -31,14 +31,3 @@ test.each<[what: string, markup: string, result: string | null]>([
   const element = findStyleElements([header], new Map(), loaded, styleElements(markup)).get(header);
   expect(element ? editStyleElement(markup, element, sheet, edited) : null).toBe(result);
 });
-
-test('an edit reaches its document also if a script has inserted another rule since the last one', () => {
-  const markup = `<style>${sheet}</style>`;
-  const result = editStyleElement(
-    markup,
-    styleElements(markup)[0],
-    `u { top: 1px; }${sheet}`,
-    `i { }u { top: 1px; }${edited}`,
-  );
-  expect(result).toBe(`<style>${edited}</style>`);
-});

@@ -1,5 +1,4 @@
 import {sharedEnds} from '#models/text_utils/sharedEnds.ts';
-import {lineDiff, Operation} from '#models/text_utils/TextDiff.ts';
 import type {StyleElement} from './findStyleElements.ts';
 
 /**
@@ -12,10 +11,7 @@ export function editStyleElement(
   before: string,
   after: string,
 ): string | null {
-  const edited =
-    sheetText === before || sheetText === after
-      ? after
-      : editRule(sheetText, before, withoutInsertedRules(before, after));
+  const edited = sheetText === before || sheetText === after ? after : editRule(sheetText, before, after);
   if (edited === null) {
     return null;
   }
@@ -23,21 +19,8 @@ export function editStyleElement(
   return markup.slice(0, offset) + newText + markup.slice(offset + text.length);
 }
 
-/** Scripts may have inserted rules since the last edit, far from the one that the user has changed now. */
-function withoutInsertedRules(before: string, after: string): string {
-  const [rulesBefore, rulesAfter] = [before, after].map(text => text.split(/(?<=})/));
-  const diff = lineDiff(rulesBefore, rulesAfter);
-  const isReplacement = (index: number) => diff[index - 1]?.[0] === Operation.Delete;
-  return diff.some(([operation]) => operation === Operation.Delete)
-    ? diff
-        .filter(([operation], index) => operation === Operation.Equal || isReplacement(index))
-        .flatMap(([, rules]) => rules)
-        .join('')
-    : after;
-}
-
 /** Edits another version of the sheet, if it has the edited rule unchanged and only once. */
-export function editRule(version: string, before: string, after: string): string | null {
+function editRule(version: string, before: string, after: string): string | null {
   const [from, to] = sharedEnds(before, after);
   // From the selector to the closing brace, counted from the start and from the end.
   const start = before.lastIndexOf('}', from - 1) + 1;

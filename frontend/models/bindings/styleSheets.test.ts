@@ -326,26 +326,6 @@ test('rules that a script has inserted survive when their document is saved, als
   expect([await colorOf('p'), await colorOf('i')]).toEqual(['rgb(255, 0, 0)', 'rgb(255, 0, 0)']);
 });
 
-test('saved rules reach the page beside those that a script has inserted, which stay out of the document', async () => {
-  const html = '<style>p{top:0}i{top:0}</style><p>2</p><i>3</i>';
-  const {page, cssModel, headers, colorOf} = await open({'index.html': html}, 1);
-  const document = await file('index.html');
-  await document.requestContentData();
-  await page.evaluate("document.styleSheets[0].insertRule('p { color: red; }')");
-  for (const color of ['rgb(0, 0, 255)', 'rgb(0, 255, 0)']) {
-    const saved = html.replace('i{top:0', `i{color:${color}`);
-    document.setWorkingCopy(saved);
-    document.commitWorkingCopy();
-    await vi.waitFor(async () => expect([await colorOf('p'), await colorOf('i')]).toEqual(['rgb(255, 0, 0)', color]));
-    await new Promise(resolve => setTimeout(resolve, 100));
-    expect(document.content()).toBe(saved);
-  }
-  const block = 'color:rgb(0, 255, 0)';
-  const start = (await cssModel.getStyleSheetText(headers[0].id))!.indexOf(block);
-  await cssModel.setStyleText(headers[0].id, new TextRange(0, start, 0, start + block.length), 'color:lime', true);
-  await vi.waitFor(() => expect(document.content()).toContain('i{color:lime}'));
-});
-
 test('an edit of a sheet that a script has replaced leaves the document alone', async () => {
   const html =
     '<style>p{color:red}</style><p>2</p><script>document.styleSheets[0].ownerNode.textContent="b{}p{}"</script>';
