@@ -254,7 +254,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   #onLoadingFinished({data: request}: EventTargetEvent<NetworkRequest>): void {
     if (request.resourceSize > LONG_BODY && !this.#keptBodies.areAllNeeded) {
       this.#keptBodies.areAllNeeded = true;
-      // The page would have to wait for more.
+      // Reading more of them at once would make the page stutter.
       this.#keepFinishedBodies(MAX_SIZE_OF_PAGE);
     } else {
       this.#keepBody(request);
