@@ -55,6 +55,27 @@ test('coverage marks exactly the unused functions, blocks and rules, by source t
   expect(problems).toEqual([]);
 });
 
+test('rules are marked and exported where they are, also if the browser has misread the characters before them', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="a.css"><p>',
+    'a.css': Buffer.from('/* 茶茶茶茶 */p{top:0}\n/* 茶茶茶茶茶茶 */b{top:0}\np{left:0}'),
+  });
+  const {page, problems, showView, runAction} = await workbench.open('rorezuvu_app', site);
+  await showView('coverage');
+  await runAction('coverage.toggle-recording');
+  await page.locator('.coverage-results tr', {hasText: 'a.css'}).dblclick();
+  await expect.poll(() => page.locator('.cm-coverageUnused').count()).toBe(1);
+  await runAction('coverage.toggle-recording');
+  const download = page.waitForEvent('download');
+  await page.getByRole('button', {name: 'Export coverage'}).click();
+  const [{text, ranges}] = JSON.parse(await readFile(await (await download).path(), 'utf8'));
+  expect(ranges.map(({start, end}: {start: number; end: number}) => text.slice(start, end))).toEqual([
+    'p{top:0}',
+    'p{left:0}',
+  ]);
+  expect(problems).toEqual([]);
+});
+
 test('a page from the back/forward cache asks for a reload instead of showing the coverage of the page before', async () => {
   const site = await workbench.openSite({
     'index.html': '<!doctype html><title>First</title><script>function first() {}</script>',

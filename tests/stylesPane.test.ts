@@ -1,3 +1,4 @@
+import {transform} from 'lightningcss';
 import {expect, test} from 'vitest';
 import {started} from './helpers/workbench.mjs';
 import {workbenchForTests} from './helpers/workbenchForTests.ts';
@@ -86,6 +87,34 @@ test('a sheet in UTF-8 without a charset keeps its characters in the page when a
   await page.locator('#elements-content li.selected').click();
   await page.keyboard.press('Control+z');
   await expect.poll(rules).toBe('b { content: "茶"; } p { order: 1; } p { top: 0px; }');
+  expect(problems).toEqual([]);
+});
+
+test('links and Ctrl+click lead to their rules, also if the browser has misread the icons before them', async () => {
+  const icons = Array.from({length: 300}, (_, i) => `.i${i}::before{content:"${String.fromCharCode(0xe900 + i)}"}`);
+  const authored = `${icons.join('\n')}\nbody p{left:0}\n${'i{left:0}\n'.repeat(99)}`;
+  const built = transform({filename: 'b.scss', code: Buffer.from(authored), minify: true, sourceMap: true});
+  const head = '<link rel="stylesheet" href="a.css"><link rel="stylesheet" href="b.css">';
+  const site = await workbench.openSite({
+    'index.html': `<!doctype html><meta charset="utf-8">${head}<p>text</p>`,
+    'b.css': Buffer.from(`${built.code}\n/*# sourceMappingURL=b.map */`),
+    'b.map': String(built.map),
+    'a.css': Buffer.from(`${icons.join('')}p{order:1}@media (min-width:1px){p{top:0}}${'b{left:0}'.repeat(99)}`),
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  const line = page.locator('#sources-panel-sources-view .cm-highlightedLine');
+  const rule = (name: string) => page.locator('.styles-section', {hasText: name});
+  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+  for (const [link, text] of [
+    [rule('order').getByRole('link', {name: 'a.css:1'}), 'p {'],
+    [rule('order').locator('.value'), 'order: 1'],
+    [rule('top').locator('.query-text'), '@media (min-width: 1px) {'],
+    [rule('left').getByRole('link', {name: 'b.scss:301'}), 'body p{left:0}'],
+  ] as const) {
+    await link.click({modifiers: ['ControlOrMeta']});
+    await expect.poll(async () => (await line.textContent())?.trim()).toBe(text);
+    await page.getByRole('tab', {name: 'Elements'}).click();
+  }
   expect(problems).toEqual([]);
 });
 

@@ -287,11 +287,14 @@ export class LiveLocation extends LiveLocationWithPool {
     return !this.#place.equal(before);
   }
 
+  /** Where the browser has the place now. */
+  rawLocation(): CSSLocation | null {
+    return this.#header && new CSSLocation(this.#header, this.#place.startLine, this.#place.startColumn);
+  }
+
   async uiLocation(): Promise<UILocation | null> {
-    return (
-      this.#header &&
-      this.#info.rawLocationToUILocation(new CSSLocation(this.#header, this.#place.startLine, this.#place.startColumn))
-    );
+    const rawLocation = this.rawLocation();
+    return rawLocation && this.#info.rawLocationToUILocation(rawLocation);
   }
 
   async isIgnoreListed(): Promise<boolean> {

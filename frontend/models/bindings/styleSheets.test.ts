@@ -5,6 +5,7 @@ import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {encodeForPage} from '#models/persistence/encodeForPage.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import {Message} from '#models/workspace/UISourceCode.ts';
@@ -125,22 +126,45 @@ test('a page does not load its imports again for a text that it has already', as
   await vi.waitFor(async () => expect(await colorOf('p')).toBe('rgb(0, 0, 255)'));
 });
 
-test('a sheet in UTF-8 keeps its characters, although the server named no charset', async () => {
-  const css = 'p{color:red}\na::after{content:"茶—é"}\n';
-  const {cssModel, headers, colorOf} = await open(
-    {
-      'index.html': '<meta charset="utf-8"><link rel="stylesheet" href="shop.css"><p>2</p>',
-      'shop.css': Buffer.from(css),
-    },
-    1,
-  );
-  const shop = await file('shop.css');
-  expect(await shop.requestContentData()).toMatchObject({text: css});
-  expect(await ResourceTreeModel.resourceForURL(shop.url())?.requestContentData()).toMatchObject({text: css});
-  await cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 11), '/* 新 */color:blue', true);
-  await vi.waitFor(() => expect(shop.workingCopy()).toBe(css.replace('color:red', '/* 新 */color:blue')));
-  expect(await colorOf('p')).toBe('rgb(0, 0, 255)');
-});
+test.each(['utf-8', 'gbk', 'big5', 'shift_jis'])(
+  'without a charset of its own, a sheet has that of its page, %s, and its rules are where they are shown',
+  async charset => {
+    const css = '.表{top:0}a::after{content:"功茶"}/* 茶 */p{color:red}b{top:0}\n';
+    const encoded = encodeForPage(css, 'Stylesheet', charset) ?? new Blob([css]);
+    const {cssModel, headers, colorOf} = await open(
+      {
+        'index.html': Buffer.from(`<meta charset="${charset}"><link rel="stylesheet" href="shop.css"><p>2</p>`),
+        'shop.css': new Uint8Array(await encoded.arrayBuffer()),
+      },
+      1,
+    );
+    const shop = await file('shop.css');
+    expect(await shop.requestContentData()).toMatchObject({text: css});
+    expect(await ResourceTreeModel.resourceForURL(shop.url())?.requestContentData()).toMatchObject({text: css});
+
+    const [{id: styleSheetId}] = headers;
+    const find = async (selectorText: string) => {
+      const {ranges} = await cssModel.agent.invoke_getLocationForSelector({styleSheetId, selectorText});
+      return TextRange.fromObject(ranges[0]);
+    };
+    await cssModel.domModel().requestDocument();
+    let edited = css;
+    for (const [selector, before, after] of [
+      ['p', 'color:red', '/* 新 Spaß… éé */color:blue'],
+      ['b', 'top:0', 'top:1px'],
+    ]) {
+      const {endColumn} = await find(selector);
+      const block = new TextRange(0, endColumn + 1, 0, endColumn + 1 + before.length);
+      await cssModel.setStyleText(styleSheetId, block, after, true);
+      edited = edited.replace(`${selector}{${before}`, `${selector}{${after}`);
+      await vi.waitFor(() => expect(shop.workingCopy()).toBe(edited));
+    }
+    expect(await colorOf('p')).toBe('rgb(0, 0, 255)');
+    const {startColumn} = await find('b');
+    const {columnNumber} = await new CSSLocation(headers[0], 0, startColumn).inShownText();
+    expect(edited.slice(columnNumber)).toBe('b{top:1px}\n');
+  },
+);
 
 test('a sheet that the page has read in another charset is shown as the page has it', async () => {
   const {headers, page} = await open(

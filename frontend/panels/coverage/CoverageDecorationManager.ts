@@ -1,5 +1,6 @@
 import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
 import {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
+import type {CorrectedText} from '#core/sdk/page/MisreadCharacters.ts';
 import type {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
 import type {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import type {ContentProvider} from '#models/text_utils/ContentProvider.ts';
@@ -7,7 +8,7 @@ import {Text} from '#models/text_utils/Text.ts';
 import type {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import {type CoverageInfo, textOf} from './CoverageInfo.ts';
+import {type CoverageInfo, correctedTextOf, textOf} from './CoverageInfo.ts';
 import type {CoverageModel} from './CoverageModel.ts';
 import {endOfPrelude} from './segments.ts';
 
@@ -27,7 +28,7 @@ export class CoverageDecorationManager {
   readonly #workspace: WorkspaceImpl;
   readonly #debuggerBinding: DebuggerWorkspaceBinding;
   readonly #cssBinding: CSSWorkspaceBinding;
-  readonly #texts = new WeakMap<ContentProvider, Promise<Text>>();
+  readonly #texts = new WeakMap<ContentProvider, Promise<{text: Text; corrected: CorrectedText | null}>>();
   readonly #filesByProvider = new Multimap<ContentProvider | null, UISourceCode>();
 
   constructor(
@@ -101,8 +102,9 @@ export class CoverageDecorationManager {
       }
       const {contentProvider, line, column} = ends[next++];
       this.#filesByProvider.set(contentProvider, file);
-      const text = await getWithDefault(this.#texts, contentProvider, async () => {
-        return new Text((await textOf(contentProvider)) ?? '');
+      const {text, corrected} = await getWithDefault(this.#texts, contentProvider, async () => {
+        const corrected = await correctedTextOf(contentProvider);
+        return {text: new Text(corrected?.text ?? (await textOf(contentProvider)) ?? ''), corrected};
       });
       const value = text.value();
       let from = Math.min(text.offsetFromPosition(start.line, start.column), value.length - 1);
@@ -119,7 +121,10 @@ export class CoverageDecorationManager {
           // The browser reports an at-rule without its braces. They count as used if the at-rule's condition is.
           from = to = endOfPrelude(value, to);
         }
-        usage = this.#model.usageForRange(contentProvider, from, to);
+        // Some tools count bytes in their source maps, as the browser does then.
+        const misread = file.url() === contentProvider.contentURL() ? corrected : null;
+        const [start, end] = [from, to].map(offset => misread?.toReported(offset) ?? offset);
+        usage = this.#model.usageForRange(contentProvider, start, end);
         if (usage) {
           break;
         }

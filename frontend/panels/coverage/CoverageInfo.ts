@@ -1,6 +1,8 @@
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {upperBound} from '#core/platform/ArrayUtilities.ts';
+import {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
 import {Script} from '#core/sdk/debugger/Script.ts';
+import type {CorrectedText} from '#core/sdk/page/MisreadCharacters.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider} from '#models/text_utils/ContentProvider.ts';
@@ -20,6 +22,11 @@ export interface ExportEntry {
 export async function textOf(provider: ContentProvider | null): Promise<string | null> {
   const content = await provider?.requestContentData();
   return content && !ContentData.isError(content) && content.isTextContent ? content.text : null;
+}
+
+/** The text of a style sheet that the browser has misread. Its coverage counts the misread characters. */
+export async function correctedTextOf(provider: ContentProvider | null): Promise<CorrectedText | null> {
+  return provider instanceof CSSStyleSheetHeader ? provider.correctedText() : null;
 }
 
 /** The coverage of one script or style sheet. Offsets and sizes count UTF-16 code units. */
@@ -224,11 +231,13 @@ export class URLCoverageInfo extends ObjectWrapper<{SizesChanged: undefined}> {
     const documentText = hasInlineContent ? await textOf(ResourceTreeModel.resourceForURL(url)) : null;
     if (documentText === null) {
       return Promise.all(
-        entries.map(async entry => ({
-          url,
-          ranges: entry.rangesForExport(),
-          text: await textOf(entry.getContentProvider()),
-        })),
+        entries.map(async entry => {
+          const provider = entry.getContentProvider();
+          const corrected = await correctedTextOf(provider);
+          const place = (offset: number) => corrected?.fromReported(offset) ?? offset;
+          const ranges = entry.rangesForExport().map(({start, end}) => ({start: place(start), end: place(end)}));
+          return {url, ranges, text: corrected?.text ?? (await textOf(provider))};
+        }),
       );
     }
     const text = new Text(documentText);

@@ -2,11 +2,11 @@ import type {Throttler} from '#core/common/async/Throttler.ts';
 import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import type {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import type {CSSMediaQueryExpression} from '#core/sdk/css/CSSMediaQuery.ts';
 import {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
-import type {UILocation} from '#models/workspace/UILocation.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
@@ -177,13 +177,13 @@ export class MediaQueryInspector extends Widget implements SDKModelObserver<CSSM
     if (!this.#cssModel?.isEnabled()) {
       return;
     }
-    const locations = new Map<string, UILocation>();
+    const locations = new Map<string, CSSLocation>();
     for (const query of this.#queries) {
       const rawLocation = query.dimensionsEqual(bar) && query.rawLocation();
       const location = rawLocation && CSSWorkspaceBinding.instance().rawLocationToUILocation(rawLocation);
-      if (location) {
+      if (rawLocation && location) {
         const column = location.columnNumber === undefined ? '' : `:${location.columnNumber + 1}`;
-        locations.set(`${location.uiSourceCode.url()}:${location.lineNumber + 1}${column}`, location);
+        locations.set(`${location.uiSourceCode.url()}:${location.lineNumber + 1}${column}`, rawLocation);
       }
     }
     const menu = new ContextMenu(event);

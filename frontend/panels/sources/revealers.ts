@@ -1,6 +1,8 @@
 import type {Revealer} from '#core/common/registration/Revealer.ts';
+import type {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import type {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
 import type {Location} from '#core/sdk/debugger/Location.ts';
+import {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import type {UILocation, UILocationRange} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
@@ -15,6 +17,33 @@ export class UILocationRevealer implements Revealer<UILocation> {
     if (uiSourceCode.loadError() !== null && panel.sourcesView().currentUISourceCode() === uiSourceCode) {
       // The text of an original source may be missing. Its code is still there as it was compiled.
       await panel.showUILocation(await DebuggerWorkspaceBinding.instance().normalizeUILocation(uiLocation), omitFocus);
+    }
+  }
+}
+
+export class CSSLocationRevealer implements Revealer<CSSLocation> {
+  async reveal(rawLocation: CSSLocation, omitFocus?: boolean): Promise<void> {
+    const find = (location: CSSLocation) => CSSWorkspaceBinding.instance().rawLocationToUILocation(location);
+    const uiLocation = find(rawLocation);
+    if (!uiLocation) {
+      return;
+    }
+    const revealer = new UILocationRevealer();
+    const {uiSourceCode} = uiLocation;
+    const isTextKnown = uiSourceCode.contentLoaded();
+    // Some tools count bytes in their source maps, as a browser does that has misread a sheet. So mapped places stay.
+    const isMapped = uiSourceCode.url() !== rawLocation.url;
+    if (isMapped || !isTextKnown) {
+      await revealer.reveal(uiLocation, omitFocus);
+    }
+    if (isMapped) {
+      return;
+    }
+    // Only its text tells whether the browser has misread the sheet. The file appears without waiting for that.
+    const location = await rawLocation.inShownText();
+    const isStillShown = SourcesPanel.instance().sourcesView().currentUISourceCode() === uiSourceCode;
+    if (isTextKnown || (location !== rawLocation && isStillShown)) {
+      await revealer.reveal(find(location) ?? uiLocation, omitFocus || !isTextKnown);
     }
   }
 }

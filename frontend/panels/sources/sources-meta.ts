@@ -1,6 +1,7 @@
 import {RevealerDestination, registerRevealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {conditions} from '#core/root/Runtime.ts';
+import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
 import {Location} from '#core/sdk/debugger/Location.ts';
 import {UILocation, UILocationRange} from '#models/workspace/UILocation.ts';
@@ -132,6 +133,11 @@ function registerRevealers(): void {
     contextTypes: () => [UILocation],
     destination,
     loadRevealer: async () => new (await load()).UILocationRevealer(),
+  });
+  registerRevealer({
+    contextTypes: () => [CSSLocation],
+    destination,
+    loadRevealer: async () => new (await load()).CSSLocationRevealer(),
   });
   registerRevealer({
     contextTypes: () => [UILocationRange],

@@ -26,4 +26,14 @@ export class CSSLocation {
   header(): CSSStyleSheetHeader | null {
     return this.#cssModel.styleSheetHeaderForId(this.styleSheetId);
   }
+
+  /** The same place in the text that is shown. Reads the sheet, because the browser counts characters that it has misread. */
+  async inShownText(): Promise<CSSLocation> {
+    const {lineNumber, columnNumber} = this;
+    const header = this.header();
+    const text = await header?.correctedText();
+    return header && text
+      ? new CSSLocation(header, lineNumber, text.columnFromReported(lineNumber, columnNumber))
+      : this;
+  }
 }

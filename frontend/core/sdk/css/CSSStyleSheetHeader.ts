@@ -5,8 +5,8 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
-import {readPartsAsUtf8} from '#core/sdk/network/readAsUtf8.ts';
-import {isReportedAsBytes} from '#core/sdk/page/documentCharset.ts';
+import {findMisreadCharacters} from '#core/sdk/page/findMisreadCharacters.ts';
+import type {CorrectedText, MisreadCharacters} from '#core/sdk/page/MisreadCharacters.ts';
 import type {PageResourceLoadInitiator} from '#core/sdk/page/PageResourceLoader.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
@@ -52,6 +52,7 @@ export class CSSStyleSheetHeader implements ContentProvider {
   readonly loadingFailed: boolean;
   sourceMapURL: string | undefined;
   #originalContentProvider?: ContentProvider;
+  #misread?: Promise<MisreadCharacters | null>;
 
   constructor(cssModel: CSSModel, payload: Protocol.CSS.CSSStyleSheetHeader) {
     this.#cssModel = cssModel;
@@ -145,18 +146,32 @@ export class CSSStyleSheetHeader implements ContentProvider {
   }
 
   async requestContentData(): Promise<ContentDataOrError> {
-    const text = await this.#cssModel.getStyleSheetText(this.id);
-    return contentOrError(text && (await this.correctCharacters(text)), UIStrings.thereWasAnErrorRetrievingThe);
+    const text = (await this.correctedText())?.text ?? (await this.#cssModel.getStyleSheetText(this.id));
+    return contentOrError(text, UIStrings.thereWasAnErrorRetrievingThe);
+  }
+
+  #findMisread(): Promise<MisreadCharacters | null> {
+    this.#misread ??= (async () => {
+      const frame = this.#cssModel.target().model(ResourceTreeModel)?.frameForId(this.frameId) ?? null;
+      const original = this.isInline ? null : await this.#cssModel.originalStyleSheetText(this);
+      return original ? findMisreadCharacters(original, frame, this.sourceURL) : null;
+    })();
+    return this.#misread;
   }
 
   /**
-   * If the page loaded the sheet without a charset and before it was inspected, the browser reports each of its bytes as a
-   * character. The model's texts keep them, because the browser's positions count them. This corrects a part of these texts.
+   * The current text, if the browser has misread the sheet; else null. The model's own texts keep the misread characters,
+   * because the browser's positions count them.
    */
+  async correctedText(): Promise<CorrectedText | null> {
+    const misread = await this.#findMisread();
+    const text = misread && (await this.#cssModel.getStyleSheetText(this.id));
+    return text ? misread.correct(text) : null;
+  }
+
+  /** Corrects a part of the model's texts. */
   async correctCharacters(text: string): Promise<string> {
-    const original = this.isInline ? null : await this.#cssModel.originalStyleSheetText(this);
-    const frame = this.#cssModel.target().model(ResourceTreeModel)?.frameForId(this.frameId) ?? null;
-    return original && (await isReportedAsBytes(original, frame, this.sourceURL)) ? readPartsAsUtf8(text) : text;
+    return (await this.#findMisread())?.correct(text).text ?? text;
   }
 
   async requestContent(): Promise<DeferredContent> {

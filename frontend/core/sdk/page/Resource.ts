@@ -3,7 +3,6 @@ import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceT
 import * as i18n from '#core/i18n/i18n.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
-import {readAsUtf8} from '#core/sdk/network/readAsUtf8.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
 import {
@@ -11,7 +10,7 @@ import {
   performSearchInContentData,
   performSearchInSearchMatches,
 } from '#models/text_utils/TextUtils.ts';
-import {isReportedAsBytes} from './documentCharset.ts';
+import {findMisreadCharacters} from './findMisreadCharacters.ts';
 import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
 import type {ResourceTreeModel} from './ResourceTreeModel.ts';
 
@@ -171,10 +170,9 @@ export class Resource implements ContentProvider {
     if (error) {
       return {error};
     }
-    // Sheets without a charset come with a character for each byte.
-    const isMisread =
-      this.contentType().isStyleSheet() && (await isReportedAsBytes(response.content, this.frame(), this.url));
-    const content = isMisread ? readAsUtf8(response.content) : response.content;
+    const isSheet = this.contentType().isStyleSheet();
+    const misread = isSheet ? await findMisreadCharacters(response.content, this.frame(), this.url) : null;
+    const content = misread?.correct(response.content).text ?? response.content;
     return new ContentData(content, response.base64Encoded, this.mimeType);
   }
 

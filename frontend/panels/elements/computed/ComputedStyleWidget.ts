@@ -24,7 +24,7 @@ import {ImagePreviewPopover} from '#panels/elements/ImagePreviewPopover.ts';
 import {resolveLonghands} from '#panels/elements/styles/resolveLonghands.ts';
 import {
   createRuleOriginNode,
-  revealCSSLocation,
+  revealSource,
   ruleLocation,
   selectorAround,
   styleTitle,
@@ -316,11 +316,9 @@ function showContextMenu(event: Event, declaration: CSSProperty): void {
   const menu = new ContextMenu(event);
   const location = ruleLocation(declaration.ownerStyle.parentRule);
   if (location) {
-    menu
-      .defaultSection()
-      .appendItem(i18nString(UIStrings.navigateToSelectorSource), () => revealCSSLocation(location), {
-        jslogContext: 'navigate-to-selector-source',
-      });
+    menu.defaultSection().appendItem(i18nString(UIStrings.navigateToSelectorSource), () => revealSource(location), {
+      jslogContext: 'navigate-to-selector-source',
+    });
   }
   menu.defaultSection().appendItem(i18nString(UIStrings.navigateToStyle), () => void reveal(declaration), {
     jslogContext: 'navigate-to-style',

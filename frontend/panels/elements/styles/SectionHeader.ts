@@ -15,7 +15,7 @@ import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
 import {Config as EditingConfig, InplaceEditor} from '#ui/legacy/editing/InplaceEditor.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {attachLazyTooltip} from './lazyTooltip.ts';
-import {cssLocation, revealCSSLocation, ruleLocation} from './ruleOrigin.ts';
+import {cssLocation, revealSource, ruleLocation} from './ruleOrigin.ts';
 import type {StylePropertiesSection} from './StylePropertiesSection.ts';
 
 const UIStrings = {
@@ -103,7 +103,7 @@ export class SectionHeader {
     if (KeyboardShortcut.eventHasCtrlEquivalentKey(event) && section.navigable) {
       const index = [...this.selectorElement.children].indexOf(event.target as Element);
       const range = rule instanceof CSSStyleRule ? rule.selectors[index]?.range : null;
-      revealCSSLocation(range ? cssLocation(rule!.header()!, range) : ruleLocation(rule));
+      revealSource(range ? cssLocation(rule!.header()!, range) : ruleLocation(rule));
     } else if (section.editable && !section.element.hasSelection() && !isBeingEdited(this.selectorElement)) {
       this.moveInto('forward');
     }
@@ -163,7 +163,7 @@ export class SectionHeader {
     const element = event.currentTarget as HTMLElement;
     event.consume(true);
     if (KeyboardShortcut.eventHasCtrlEquivalentKey(event) && section.navigable) {
-      revealCSSLocation(query.rawLocation());
+      revealSource(query.rawLocation());
       return;
     }
     if (!section.editable || isBeingEdited(element)) {

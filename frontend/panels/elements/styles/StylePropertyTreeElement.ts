@@ -608,7 +608,7 @@ export class StylePropertyTreeElement extends TreeElement {
   navigateToSource(element: Element, omitFocus = false): void {
     const location =
       this.#section.navigable &&
-      CSSWorkspaceBinding.instance().propertyUILocation(this.property, element === this.nameElement);
+      CSSWorkspaceBinding.instance().propertyRawLocation(this.property, element === this.nameElement);
     if (location) {
       revealSource(location, omitFocus);
     }

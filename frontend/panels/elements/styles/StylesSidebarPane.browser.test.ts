@@ -3,8 +3,9 @@ import {userEvent} from 'vitest/browser';
 import {RevealerRegistry, registerRevealer} from '#core/common/registration/Revealer.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
+import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import {UILocation} from '#models/workspace/UILocation.ts';
+import {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
 import {linkifyNodeReference, type NodeLinkOptions} from '#panels/elements/DOMLinkifier.ts';
 import {noteSuccessor} from '#panels/elements/tree/successors.ts';
 import {span} from '#panels/elements/values/Renderer.ts';
@@ -297,10 +298,10 @@ test('the link of a rule, and a Ctrl-click on a value, lead to the authored sour
     'a.map': JSON.stringify(map),
   });
   const revealed: string[] = [];
-  registerRevealer({
-    contextTypes: () => [UILocation],
-    loadRevealer: async () => ({reveal: async (location: UILocation) => void revealed.push(location.linkText())}),
-  });
+  const reveal = async (location: CSSLocation) => {
+    revealed.push(CSSWorkspaceBinding.instance().rawLocationToUILocation(location)!.linkText());
+  };
+  registerRevealer({contextTypes: () => [CSSLocation], loadRevealer: async () => ({reveal})});
   onTestFinished(() => RevealerRegistry.removeInstance());
   const link = () => section('.a').element.querySelector('.styles-section-subtitle > *')!;
   await expect.poll(() => link().textContent).toBe('card.scss:3');

@@ -7,9 +7,7 @@ import type {CSSRule} from '#core/sdk/css/CSSRule.ts';
 import type {CSSStyleDeclaration} from '#core/sdk/css/CSSStyleDeclaration.ts';
 import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
-import {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
 import type {TextRange} from '#models/text_utils/TextRange.ts';
-import type {UILocation} from '#models/workspace/UILocation.ts';
 import {linkifyDeferredNodeReference} from '#panels/elements/DOMLinkifier.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
@@ -24,15 +22,11 @@ const str_ = i18n.registerUIStrings('panels/elements/styles/ruleOrigin', UIStrin
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** With `omitFocus`, only moves an editor that is already visible. */
-export function revealSource(location: UILocation | null, omitFocus = false): void {
+export function revealSource(location: CSSLocation | null, omitFocus = false): void {
   const isEditorShowing = (id: string) => ViewManager.instance().isViewShowing(id);
   if (location && (!omitFocus || ['sources', 'sources.quick'].some(isEditorShowing))) {
     void reveal(location, omitFocus);
   }
-}
-
-export function revealCSSLocation(location: CSSLocation | null): void {
-  revealSource(location && CSSWorkspaceBinding.instance().rawLocationToUILocation(location));
 }
 
 /** Where a range of a style sheet starts in the resource that holds the sheet. */

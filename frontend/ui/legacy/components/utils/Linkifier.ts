@@ -310,9 +310,10 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     }
     const info = linkInfo(link);
     if (info && liveLocation instanceof CSSLiveLocation) {
+      const {ownerNode = null} = liveLocation.header() ?? {};
       // For a sheet without a file, the link reveals the element that contains it.
-      info.revealable = (!uiLocation && liveLocation.header()?.ownerNode) || null;
-      if (info.revealable) {
+      info.revealable = uiLocation ? liveLocation.rawLocation() : ownerNode;
+      if (!uiLocation && ownerNode) {
         setTrimmedText(link, '<style>');
       }
     }
