@@ -1,6 +1,7 @@
 import {expect, test, vi} from 'vitest';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {encodeForPage} from '#models/persistence/encodeForPage.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
@@ -39,3 +40,28 @@ test.each([false, true])(
     expect(await bytesOf(await encodeAsLoaded(find('index.html')!, 'cafés'))).toEqual(latin('caf\xe9s'));
   },
 );
+
+test.each([
+  ['gbk', '茶', true],
+  ['gbk', '茶', false],
+  ['windows-1251', 'чай', false],
+])('an edited sheet keeps its charset %s, that of its page', async (charset, text, isReloaded) => {
+  createSettings();
+  registerModels();
+  const css = `/* ${text} */`;
+  const encode = async (css: string) => Buffer.from(await encodeForPage(css, 'Stylesheet', charset)!.arrayBuffer());
+  const {page} = await attachToPage({
+    'index.html': Buffer.from(`<meta charset="${charset}"><link rel="stylesheet" href="a.css">`),
+    'a.css': await encode(css),
+  });
+  const find = () => ResourceTreeModel.resourceForURL(new URL('a.css', page.url).href);
+  if (isReloaded) {
+    await page.send('Page.reload');
+    await vi.waitUntil(() => find()?.request?.finished);
+  }
+  const resource = await vi.waitUntil(find);
+  const shown = ContentData.textOr(await resource.requestContentData(), '');
+  expect(await bytesOf(await encodeAsLoaded(resource, `${shown}a{content:"🍵"}`))).toEqual(
+    await encode(`${css}a{content:"🍵"}`),
+  );
+});
