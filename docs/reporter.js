@@ -217,10 +217,11 @@ function copyOf(value) {
 }
 
 /** An object, or what JSON can express. */
-function simplify(value) {
-  // An effect that logs Vue's state would depend on all that is read through its proxies. Mocked functions have any member.
-  if (typeof value === 'object' && value?.__v_raw) {
-    return simplify(value.__v_raw);
+function simplify(member) {
+  const value = rawOf(member);
+  // Vue 2's refs are plain objects with a `value`.
+  if (typeof value === 'object' && value?.__v_isRef && !Object.hasOwn(value, 'value')) {
+    return simplify(contentOf(value));
   }
   if (value instanceof Error) {
     return withCauses(value).map(stackOf).join('\nCaused by: ');
@@ -234,6 +235,26 @@ function simplify(value) {
   const simple = typeof value?.toJSON === 'function' && !ArrayBuffer.isView(value) ? value.toJSON() : value;
   const isJSON = ['object', 'string', 'boolean'].includes(typeof simple) || Number.isFinite(simple);
   return isJSON ? simple : String(simple);
+}
+
+/** An effect that logs Vue's state would depend on all that is read through its proxies. */
+function rawOf(value) {
+  // Mocked functions have any member.
+  return typeof value === 'object' && value?.__v_raw ? rawOf(value.__v_raw) : value;
+}
+
+/** What a ref of Vue 3 holds. Its `value` isn't read: an effect would depend on it, and a computed one would be computed. */
+function contentOf(ref) {
+  if ('_rawValue' in ref) {
+    return ref._rawValue;
+  }
+  // Refs from `toRefs` or a store of Pinia may stand for a member of an object. Getters of its class aren't run.
+  const object = rawOf(ref._object);
+  if (object && Object.hasOwn(object, ref._key)) {
+    const {[ref._key]: value = ref._defaultValue} = object;
+    return value;
+  }
+  return '_value' in ref ? {lastValue: ref._value} : '[not readable]';
 }
 
 function withCauses(error) {

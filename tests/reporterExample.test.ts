@@ -194,7 +194,7 @@ test('two tabs of an app don’t mix up their answers', async () => {
   }
 });
 
-test('logging the state of Vue reads nothing through its proxies', async () => {
+test('a log of Vue’s state shows its values, but reads nothing through its proxies and refs', async () => {
   const server = await startServer({pairingToken: 'secret'});
   const {run} = await startApp(server);
   const read = await run(`const read = [];
@@ -202,12 +202,38 @@ test('logging the state of Vue reads nothing through its proxies', async () => {
       get(_, name) { return name === '__v_raw' ? raw : read.push(name) && raw[name]; },
       ownKeys() { read.push('names'); return Reflect.ownKeys(raw); },
     });
-    const state = reactive({items: [1]});
-    console.log(state, {readonly: reactive(state)});
+    // With the same members as those of Vue 3.2 to 3.5.
+    class Ref {
+      constructor(members) { Object.assign(this, {__v_isRef: true, dep: 'leads to all effects', ...members}); }
+      get value() { read.push('value'); }
+    }
+    class Cart {
+      size = 2; color = undefined;
+      get total() { read.push('total'); }
+    }
+    const _object = reactive(reactive(new Cart()));
+    const name = new Ref({_rawValue: 'Tom', _value: 'Tom'});
+    console.log(reactive({items: [1], name, readonly: reactive(name)}));
+    console.log(
+      new Ref({_object, _key: 'size'}),
+      new Ref({_object, _key: 'color', _defaultValue: 'red'}),
+      new Ref({_object, _key: 'total'}),
+      new Ref({_get() { read.push('custom'); }}),
+    );
+    console.log(new Ref({_value: 3, effect: {fn() {}}}));
+    console.log({__v_isRef: true, value: 'of Vue 2'});
     return read`);
   expect(read).toEqual([]);
-  const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 1});
-  expect(of('Runtime.consoleAPICalled')[0].args[0].preview.properties).toMatchObject([{name: 'items'}]);
+  const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 4});
+  const [state, refs, computed, old] = of('Runtime.consoleAPICalled').map(({args}) => args);
+  expect(state[0].preview.properties).toMatchObject([
+    {name: 'items', value: 'Array(1)'},
+    {name: 'name', value: 'Tom'},
+    {name: 'readonly', value: 'Tom'},
+  ]);
+  expect(refs.map(({value}: {value: unknown}) => value)).toEqual([2, 'red', '[not readable]', '[not readable]']);
+  expect(computed[0].preview.properties).toMatchObject([{name: 'lastValue', value: '3'}]);
+  expect(old[0].preview.properties).toMatchObject([{name: '__v_isRef'}, {name: 'value', value: 'of Vue 2'}]);
 });
 
 test('of binary uploads it reports the size, and of forms the fields', async () => {
