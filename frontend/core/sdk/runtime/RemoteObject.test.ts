@@ -21,6 +21,17 @@ test('a local value with very many levels has a short description', () => {
   expect(local(value).description).toMatch(/^\[.{1,100}\]$/);
 });
 
+test('an object on a deep level, which has been described as a part of others, shows its simple values', async () => {
+  let object = local(
+    JSON.parse(`${'['.repeat(50)}{"name": "Ann", "age": 7, "tags": [], "next": {"a": 1}}${']'.repeat(50)}`),
+  );
+  expect(object.description).toContain('\u2026');
+  for (let level = 0; level < 50; level++) {
+    object = (await object.getOwnProperties(false)).properties![0].value!;
+  }
+  expect(object.description).toBe('{name: "Ann", age: 7, tags: [], next: \u2026}');
+});
+
 test('a local value has properties but no accessors', async () => {
   const inner = local('inner');
   const list = Object.assign(['a', 'b'], {extra: inner});

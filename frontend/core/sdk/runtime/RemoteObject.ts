@@ -369,7 +369,7 @@ function describeValue(value: RemoteObject | undefined): string {
   if (!value) {
     return 'undefined';
   }
-  if (descriptionDepth === MAX_DESCRIPTION_DEPTH) {
+  if (descriptionDepth === MAX_DESCRIPTION_DEPTH && value.hasChildren) {
     return '\u2026';
   }
   descriptionDepth++;
