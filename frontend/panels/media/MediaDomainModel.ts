@@ -37,8 +37,9 @@ export class MediaDomainModel extends SDKModel<EventTypes> implements MediaDispa
 
   async #reportTime(): Promise<void> {
     const agent = this.target().performanceAgent();
-    // Stays on, because the performance monitor may have begun to use it meanwhile.
-    void agent.invoke_enable({});
+    // Stays on, because the performance monitor may have begun to use it meanwhile. A busy page answers `getMetrics` before
+    // earlier commands.
+    await agent.invoke_enable({});
     const {metrics} = await agent.invoke_getMetrics();
     const time = metrics?.find(({name}) => name === 'Timestamp');
     if (time) {
