@@ -31,16 +31,22 @@ const BUILT_INS: Record<string, string> = {
 
 /** Each finds the holder, a sign that its prototype is meant, and the member. The definition follows. */
 const POLYFILL_PATTERNS = [
-  /\b([A-Z][a-z]+)(\.prototype)?(?:\.|\[["'])(\w+)(?:["']\])?\s*=\s*(?:[\w.]+\s*\|\|\s*)?(?=function\b)/g,
-  /defineProperty\(\s*([A-Z][a-z]+)(\.prototype)?\s*,\s*["'](\w+)["']\s*,/g,
-  /target:\s*["'](\w+)["']\s*,\s*(proto)?[^{}]{0,200}\}\s*,\s*(?=\{\s*(\w+))/g,
+  /\b([A-Z][a-z]+)(\.prototype)?(?:\.|\[["'`])(\w+)(?:["'`]\])?\s*=\s*(?:[\w.]+\s*\|\|\s*)?(?=function\b)/g,
+  /defineProperty\(\s*([A-Z][a-z]+)(\.prototype)?\s*,\s*["'`](\w+)["'`]\s*,/g,
+  /target:\s*["'`](\w+)["'`]\s*,\s*(proto)?[^{}]{0,200}\}\s*,\s*(?=\{\s*(\w+))/g,
 ];
 
-/** The helpers of transpilers, known by the messages that they throw. */
-const HELPERS: Record<string, RegExp> = {
-  'Transpiled classes': /Cannot call a class as a function|Super expression must either be null|Class extends value /g,
-  'Transpiled generators and async functions': /Generator is already (?:running|executing)/g,
-  'Transpiled spread and destructuring': /Invalid attempt to (?:spread|destructure|iterate) non-iterable/g,
+/**
+ * The helpers of transpilers, known by the messages that they throw, and the most characters that they take, even
+ * unminified. A longer function is the page's own: a minifier has merged a helper into it.
+ */
+const HELPERS: Record<string, [message: RegExp, maxLength: number]> = {
+  'Transpiled classes': [
+    /Cannot call a class as a function|Super expression must either be null|Class extends value /g,
+    800,
+  ],
+  'Transpiled generators and async functions': [/Generator is already (?:running|executing)/g, 3000],
+  'Transpiled spread and destructuring': [/Invalid attempt to (?:spread|destructure|iterate) non-iterable/g, 2000],
 };
 
 const LEGACY_PACKAGES =
@@ -48,7 +54,7 @@ const LEGACY_PACKAGES =
 
 /** The end of the first pair of braces from `start` on. Braces in strings don't count. */
 function endOfBlock(text: string, start: number): number {
-  const tokens = /"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'|[{}]/g;
+  const tokens = /"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'|`(?:[^`\\]|\\.)*`|[{}]/g;
   tokens.lastIndex = start;
   let depth = 0;
   for (let token = tokens.exec(text); token; token = tokens.exec(text)) {
@@ -59,6 +65,20 @@ function endOfBlock(text: string, start: number): number {
     }
   }
   return start;
+}
+
+/** The innermost function around `index`, or only the place itself if that function is longer than `maxLength`. */
+function functionAround(text: string, index: number, maxLength: number): {start: number; end: number} {
+  const from = Math.max(0, index - maxLength);
+  const nearby = text.slice(from, index + maxLength);
+  // The word in `typeof x === "function"` starts none.
+  for (const match of [...text.slice(from, index).matchAll(/\bfunction\b[\s\w$*]*\(/g)].reverse()) {
+    const end = endOfBlock(nearby, match.index);
+    if (from + end > index && end - match.index <= maxLength) {
+      return {start: from + match.index, end: from + end};
+    }
+  }
+  return {start: index, end: index};
 }
 
 function definitionsIn(text: string): Array<{name: string; start: number; end: number}> {
@@ -73,11 +93,9 @@ function definitionsIn(text: string): Array<{name: string; start: number; end: n
       });
     }
   }
-  for (const [name, pattern] of Object.entries(HELPERS)) {
-    for (const {index} of text.matchAll(pattern)) {
-      const before = text.lastIndexOf('function', index);
-      const end = before === -1 ? index : endOfBlock(text, before);
-      found.push(end > index ? {name, start: before, end} : {name, start: index, end: index});
+  for (const [name, [message, maxLength]] of Object.entries(HELPERS)) {
+    for (const {index} of text.matchAll(message)) {
+      found.push({name, ...functionAround(text, index, maxLength)});
     }
   }
   return found.sort((a, b) => a.start - b.start);

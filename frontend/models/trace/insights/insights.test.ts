@@ -150,3 +150,17 @@ test('legacy code is measured by its definitions, and the own methods of a page 
     matches: [{name: 'Array.prototype.flat', line: 1, column: 2}, {name: 'Transpiled classes'}],
   });
 });
+
+test.each([
+  [
+    'a helper that asks for types',
+    'function i(t,e){if("function"!=typeof e&&null!==e)throw TypeError("Super expression must either be null or a function")}',
+    'var app={a:"{"};',
+  ],
+  ['a helper with a function inside', 'function i(){function n(){}throw"Class extends value "}', 'var app={};'],
+  ['a class that a helper was merged into', '', `function App(){throw"Class extends value ";${'run();'.repeat(200)}}`],
+  ['a polyfill with strings in backticks', 'target:`Array`,proto:!0},{flat:function(){return`}`}}', ');var app={};'],
+])('of %s, only what old browsers need is legacy code', (_, legacyCode, rest) => {
+  const {estimatedByteSavings, matches} = detectLegacyJavaScript({content: legacyCode + rest} as Script);
+  expect([estimatedByteSavings, matches.length]).toEqual([legacyCode.length, 1]);
+});
