@@ -12,7 +12,7 @@ export interface DuplicationEntry {
 export type ScriptDuplication = Map<string, DuplicationEntry>;
 
 /** A bundler's own glue, which every bundle has. */
-const IGNORED_SOURCES = ['webpack/bootstrap', '(webpack)/buildin', 'external '];
+const IGNORED_SOURCES = ['webpack/bootstrap', 'webpack/runtime/', '(webpack)/buildin', 'external '];
 const MIN_COPY_BYTES = 512;
 /** A copy this much smaller than the largest is probably another part of the module. */
 const MIN_COPY_SHARE = 0.1;
@@ -41,7 +41,20 @@ export function normalizeDuplication(duplication: ScriptDuplication): void {
   }
 }
 
+/** Two apps can each have a `src/main.js`. Outside packages, files whose embedded texts differ are no copies. */
+function dropNamesakes(duplication: ScriptDuplication): void {
+  for (const [source, entry] of duplication) {
+    if (!source.includes('node_modules')) {
+      const texts = entry.duplicates.map(({script}) => script.sourceMap?.embeddedContentByURL(source) ?? null);
+      const isCopy = (text: string | null, index: number) =>
+        texts.some((other, at) => at !== index && (text === null || other === null || text === other));
+      entry.duplicates = entry.duplicates.filter((_, index) => isCopy(texts[index], index));
+    }
+  }
+}
+
 function ranked(duplication: ScriptDuplication): ScriptDuplication {
+  dropNamesakes(duplication);
   normalizeDuplication(duplication);
   return new Map([...duplication].sort(([, a], [, b]) => b.estimatedDuplicateBytes - a.estimatedDuplicateBytes));
 }

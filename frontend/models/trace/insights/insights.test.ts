@@ -1,10 +1,12 @@
 import {expect, test} from 'vitest';
+import {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
 import {detectLegacyJavaScript} from '#models/trace/extras/LegacyCode.ts';
-import {normalizeDuplication} from '#models/trace/extras/ScriptDuplication.ts';
+import {computeScriptDuplication, normalizeDuplication} from '#models/trace/extras/ScriptDuplication.ts';
 import type {Script} from '#models/trace/handlers/ScriptsHandler.ts';
 import {Model} from '#models/trace/ModelImpl.ts';
 import type {Event as TraceEvent} from '#models/trace/types/Events.ts';
 import type {MetaData} from '#models/trace/types/File.ts';
+import {createSettings} from '#testing/settings.ts';
 import {
   complete,
   instant,
@@ -139,6 +141,23 @@ test.each([
   const duplication = new Map([['a.js', {estimatedDuplicateBytes: 0, duplicates}]]);
   normalizeDuplication(duplication);
   expect(duplication.get('a.js')?.estimatedDuplicateBytes).toBe(wasted);
+});
+
+test.each([
+  ['src/main.js', ['shop', 'blog'], undefined],
+  ['src/main.js', ['shop', 'blog', 'shop'], 600],
+  ['src/main.js', [null, null], 600],
+  ['node_modules/teapot/index.js', ['version 1', 'version 2'], 600],
+  ['webpack/runtime/load script', ['glue', 'glue'], undefined],
+])('bundles with a %s whose texts are %j waste %o bytes', (source, texts, wasted) => {
+  createSettings();
+  const scripts = texts.map((text, index) => {
+    const url = `${PAGE_URL}${index}.js`;
+    const payload = {version: 3, sources: [`/${source}`], sourcesContent: [text], names: [], mappings: 'AAAA'};
+    return {content: 'x'.repeat(600), sourceMap: new SourceMap(url, `${url}.map`, payload)} as Script;
+  });
+  const [entry] = computeScriptDuplication({scripts}).duplication.values();
+  expect(entry?.estimatedDuplicateBytes).toBe(wasted);
 });
 
 test('legacy code is measured by its definitions, and the own methods of a page are left alone', () => {
