@@ -45,7 +45,10 @@ export function normalizeDuplication(duplication: ScriptDuplication): void {
 function dropNamesakes(duplication: ScriptDuplication): void {
   for (const [source, entry] of duplication) {
     if (!source.includes('node_modules')) {
-      const texts = entry.duplicates.map(({script}) => script.sourceMap?.embeddedContentByURL(source) ?? null);
+      // The map may have the name with the question mark that `normalizeSource` takes away.
+      const textIn = ({sourceMap}: Script) =>
+        sourceMap?.embeddedContentByURL(source) ?? sourceMap?.embeddedContentByURL(`${source}?`) ?? null;
+      const texts = entry.duplicates.map(({script}) => textIn(script));
       const isCopy = (text: string | null, index: number) =>
         texts.some((other, at) => at !== index && (text === null || other === null || text === other));
       entry.duplicates = entry.duplicates.filter((_, index) => isCopy(texts[index], index));

@@ -145,6 +145,7 @@ test.each([
 
 test.each([
   ['src/main.js', ['shop', 'blog'], undefined],
+  ['src/main.js?', ['shop', 'blog'], undefined],
   ['src/main.js', ['shop', 'blog', 'shop'], 600],
   ['src/main.js', [null, null], 600],
   ['node_modules/teapot/index.js', ['version 1', 'version 2'], 600],
@@ -178,6 +179,11 @@ test.each([
   ],
   ['a helper with a function inside', 'function i(){function n(){}throw"Class extends value "}', 'var app={};'],
   ['a class that a helper was merged into', '', `function App(){throw"Class extends value ";${'run();'.repeat(200)}}`],
+  [
+    'a helper whose message has two lines',
+    'function i(){throw`Invalid attempt to spread non-iterable\n`}',
+    'var app=`{`;',
+  ],
   ['a polyfill with strings in backticks', 'target:`Array`,proto:!0},{flat:function(){return`}`}}', ');var app={};'],
 ])('of %s, only what old browsers need is legacy code', (_, legacyCode, rest) => {
   const {estimatedByteSavings, matches} = detectLegacyJavaScript({content: legacyCode + rest} as Script);
