@@ -21,6 +21,7 @@ export class UILocationRevealer implements Revealer<UILocation> {
   }
 }
 
+/** A browser that has misread a sheet counts other columns than its text has. All other places are shown at once, for good. */
 export class CSSLocationRevealer implements Revealer<CSSLocation> {
   async reveal(rawLocation: CSSLocation, omitFocus?: boolean): Promise<void> {
     const find = (location: CSSLocation) => CSSWorkspaceBinding.instance().rawLocationToUILocation(location);
@@ -28,23 +29,21 @@ export class CSSLocationRevealer implements Revealer<CSSLocation> {
     if (!uiLocation) {
       return;
     }
-    const revealer = new UILocationRevealer();
     const {uiSourceCode} = uiLocation;
-    const isTextKnown = uiSourceCode.contentLoaded();
-    // Some tools count bytes in their source maps, as a browser does that has misread a sheet. So mapped places stay.
-    const isMapped = uiSourceCode.url() !== rawLocation.url;
-    if (isMapped || !isTextKnown) {
-      await revealer.reveal(uiLocation, omitFocus);
+    const panel = SourcesPanel.instance();
+    const view = panel.sourcesView();
+    const isMisread = rawLocation.header()?.isMisread && uiSourceCode.url() === rawLocation.url;
+    const shown = isMisread
+      ? panel.showUISourceCode(uiSourceCode, undefined, omitFocus)
+      : new UILocationRevealer().reveal(uiLocation, omitFocus);
+    const shownFile = view.currentUISourceCode();
+    // Some tools count bytes in their source maps, as the browser does then. So mapped places stay.
+    const location = uiSourceCode.url() === rawLocation.url ? await rawLocation.inShownText() : rawLocation;
+    const corrected = location === rawLocation ? null : find(location);
+    if (corrected && view.currentUISourceCode() === shownFile) {
+      view.showSourceLocation(uiSourceCode, corrected, true);
     }
-    if (isMapped) {
-      return;
-    }
-    // Only its text tells whether the browser has misread the sheet. The file appears without waiting for that.
-    const location = await rawLocation.inShownText();
-    const isStillShown = SourcesPanel.instance().sourcesView().currentUISourceCode() === uiSourceCode;
-    if (isTextKnown || (location !== rawLocation && isStillShown)) {
-      await revealer.reveal(find(location) ?? uiLocation, omitFocus || !isTextKnown);
-    }
+    await shown;
   }
 }
 

@@ -53,6 +53,8 @@ export class CSSStyleSheetHeader implements ContentProvider {
   sourceMapURL: string | undefined;
   #originalContentProvider?: ContentProvider;
   #misread?: Promise<MisreadCharacters | null>;
+  /** Whether the browser has misread characters of the sheet. False until its text has been read. */
+  isMisread = false;
 
   constructor(cssModel: CSSModel, payload: Protocol.CSS.CSSStyleSheetHeader) {
     this.#cssModel = cssModel;
@@ -154,7 +156,9 @@ export class CSSStyleSheetHeader implements ContentProvider {
     this.#misread ??= (async () => {
       const frame = this.#cssModel.target().model(ResourceTreeModel)?.frameForId(this.frameId) ?? null;
       const original = this.isInline ? null : await this.#cssModel.originalStyleSheetText(this);
-      return original ? findMisreadCharacters(original, frame, this.sourceURL) : null;
+      const misread = original ? await findMisreadCharacters(original, frame, this.sourceURL) : null;
+      this.isMisread = misread !== null;
+      return misread;
     })();
     return this.#misread;
   }
