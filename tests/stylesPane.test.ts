@@ -115,6 +115,14 @@ test('links and Ctrl+click lead to their rules, also if the browser has misread 
     await expect.poll(async () => (await line.textContent())?.trim()).toBe(text);
     await page.getByRole('tab', {name: 'Elements'}).click();
   }
+  // The last click counts, although the first sheet must be read to find its place.
+  await page.locator('.styles-section-subtitle button', {hasText: /a\.css:1|b\.scss:301/}).evaluateAll(links => {
+    for (const link of links.reverse()) {
+      (link as HTMLElement).click();
+    }
+  });
+  await started(page);
+  expect((await line.textContent())?.trim()).toBe('body p{left:0}');
   expect(problems).toEqual([]);
 });
 
