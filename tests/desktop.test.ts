@@ -502,8 +502,12 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const box = {title: 'A box', message: 'after the crash', askedAt: Date.now()};
     const answer = host.messageBox(shell.window, {type: 'info', ...box});
     await window.sees('after the crash');
+    // With these, a browser reloads or closes its window.
+    const browserKeys = ['F5', 'ctrl+shift+r', 'ctrl+w'];
+    await display.act('key', 'ctrl+r', ...browserKeys);
     await display.act('key', 'Return');
     await answer;
+    await display.act('key', ...browserKeys);
     await display.act('key', 'ctrl+r');
     const reloaded = await Page.find(host, display, 'rn_keldra.html');
     await reloaded.sees('of-shop');

@@ -42,6 +42,11 @@ function takeKey(key: Key): boolean {
   return menuBar.takeKey(key) || (key.key === 'F6' && turnToMessageBox());
 }
 
+/** Whether the browser would reload or close the window for this key: F5, Ctrl+R, Ctrl+W or Ctrl+F4, also with Shift. */
+function endsWindow({key, code, ctrlKey, metaKey}: Key): boolean {
+  return key === 'F5' || ((ctrlKey || metaKey) && [key, code].some(name => /^(r|w|KeyR|KeyW|F4)$/i.test(name)));
+}
+
 globals.receive = message => {
   switch (message.type) {
     case 'menus':
@@ -115,6 +120,8 @@ addEventListener(
       if (event.key !== '0') {
         event.preventDefault();
       }
+    } else if (endsWindow(event)) {
+      event.preventDefault();
     }
   },
   true,
