@@ -645,6 +645,31 @@ test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise
     },
   ],
   [
+    // One kind of select is a button, the other has an invisible field.
+    'clicks on selects while others show the recorded choice, and on an option that has moved',
+    {
+      site: {
+        'index.html': `${note}<script>
+        const isLater = 'visited' in localStorage;
+        localStorage.visited = 1;
+        const choices = isLater ? [['From', '9 h', 'Milk'], ['To', '10 h', 'Tea']] : [['From', '8 h', 'Eggs'], ['To', '9 h', 'Milk']];
+        for (const [name, time, item] of choices) {
+          document.write('<p data-name="' + name + '"><button role="combobox"><b>' + time + '</b></button>');
+          document.write('<span><i>' + item + '</i><input role="combobox" style="opacity: 0"></span></p>');
+        }
+        const options = (isLater ? ['Can', 'Cup', 'Pot'] : ['Cup', 'Pot']).map(name => '<u role="option" data-name="' + name + '">' + name + '</u>');
+        document.write('<div role="listbox" aria-expanded="true">' + options.join('') + '</div>');
+        onclick = ({target}) => note(target.closest('[data-name]').dataset.name);</script>`,
+      },
+      async act(page) {
+        for (const element of ['p:last-of-type b', 'p:last-of-type i', 'u']) {
+          await click(page, `document.querySelector("${element}")`);
+        }
+      },
+      result: '-ToToCup',
+    },
+  ],
+  [
     'several options of one list',
     {
       site: {

@@ -83,7 +83,24 @@ function queryBeside(selector: Selector): Element[] {
   }
 }
 
-/** The element, or if it has another text than was recorded, the one beside it that has it now. */
+/** Whether the element shows the choice of a select: within the select, or beside a field that is invisible meanwhile. */
+function showsChoice(element: Element): boolean {
+  const select = '[role=combobox], [role=listbox][aria-expanded]';
+  // May be within a select, too.
+  const other = 'label, [role=option], [role=listbox]:not([aria-expanded])';
+  const nearest = element.closest(`${select}, ${other}, :has([role=combobox])`);
+  if (!nearest || nearest.matches(`${select}, ${other}`)) {
+    return nearest?.matches(select) ?? false;
+  }
+  const field = nearest.querySelector('[role=combobox]')!;
+  const hasOtherText = nearest.textContent.trim() !== element.textContent.trim();
+  return !hasOtherText && !field.checkVisibility({opacityProperty: true, visibilityProperty: true});
+}
+
+/**
+ * The element, or if it has another text than was recorded, the one beside it that has it now. Selects are known by their
+ * place, because another one may show the same choice.
+ */
 function orMoved(element: Element | undefined, selectors: Selector[]): Element | undefined {
   const text = selectors.map(textIn).find(Boolean);
   if (!text || (element && (isField(element) || isTextOf(element, text)))) {
@@ -93,7 +110,9 @@ function orMoved(element: Element | undefined, selectors: Selector[]): Element |
   const [items = [], ...others] = places.map(queryBeside).filter(({length}) => length);
   const hasMoved = (item: Element) =>
     isTextOf(item, text) && isShown(item) && others.every(elements => elements.includes(item));
-  return items.find(hasMoved) ?? element;
+  const moved = items.find(hasMoved);
+  const isOtherSelect = moved && showsChoice(moved) && (!element || showsChoice(element));
+  return isOtherSelect ? element : (moved ?? element);
 }
 
 /**
