@@ -646,7 +646,7 @@ test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise
   ],
   [
     // One kind of select is a button, the other has an invisible field.
-    'clicks on selects while others show the recorded choice, and on an option that has moved',
+    'clicks on selects while others show the recorded choice, and on an option and a row that have moved',
     {
       site: {
         'index.html': `${note}<script>
@@ -659,14 +659,18 @@ test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise
         }
         const options = (isLater ? ['Can', 'Cup', 'Pot'] : ['Cup', 'Pot']).map(name => '<u role="option" data-name="' + name + '">' + name + '</u>');
         document.write('<div role="listbox" aria-expanded="true">' + options.join('') + '</div>');
+        for (const name of isLater ? ['Ann', 'Bob', 'Eve'] : ['Bob', 'Eve']) {
+          const emptySelect = '<div><div><div><input role="combobox" style="opacity: 0"></div></div></div>';
+          document.write('<li data-name="' + name + '"><s>' + name + '</s>' + emptySelect + '</li>');
+        }
         onclick = ({target}) => note(target.closest('[data-name]').dataset.name);</script>`,
       },
       async act(page) {
-        for (const element of ['p:last-of-type b', 'p:last-of-type i', 'u']) {
+        for (const element of ['p:last-of-type b', 'p:last-of-type i', 'u', 's']) {
           await click(page, `document.querySelector("${element}")`);
         }
       },
-      result: '-ToToCup',
+      result: '-ToToCupBob',
     },
   ],
   [

@@ -83,18 +83,23 @@ function queryBeside(selector: Selector): Element[] {
   }
 }
 
-/** Whether the element shows the choice of a select: within the select, or beside a field that is invisible meanwhile. */
-function showsChoice(element: Element): boolean {
+/** The select whose choice the element shows, if any. The select's field may be beside the element, invisible meanwhile. */
+function selectShownBy(element: Element): Element | null {
   const select = '[role=combobox], [role=listbox][aria-expanded]';
-  // May be within a select, too.
-  const other = 'label, [role=option], [role=listbox]:not([aria-expanded])';
-  const nearest = element.closest(`${select}, ${other}, :has([role=combobox])`);
-  if (!nearest || nearest.matches(`${select}, ${other}`)) {
-    return nearest?.matches(select) ?? false;
+  // These show no choice, although they may be within a select or around one.
+  const other = 'label, [role=option]';
+  // Not further out, because a row with an empty select also has the same text as the name in it.
+  const aroundField = ':has(> [role=combobox], > * > [role=combobox])';
+  const nearest = element.closest(`${select}, ${other}, ${aroundField}`);
+  if (!nearest || nearest.matches(select)) {
+    return nearest;
   }
-  const field = nearest.querySelector('[role=combobox]')!;
-  const hasOtherText = nearest.textContent.trim() !== element.textContent.trim();
-  return !hasOtherText && !field.checkVisibility({opacityProperty: true, visibilityProperty: true});
+  const isVisible = (field: Element) => field.checkVisibility({opacityProperty: true, visibilityProperty: true});
+  const showsChoice =
+    !nearest.matches(other) &&
+    nearest.textContent.trim() === element.textContent.trim() &&
+    !isVisible(nearest.querySelector('[role=combobox]')!);
+  return showsChoice ? nearest : null;
 }
 
 /**
@@ -111,8 +116,11 @@ function orMoved(element: Element | undefined, selectors: Selector[]): Element |
   const hasMoved = (item: Element) =>
     isTextOf(item, text) && isShown(item) && others.every(elements => elements.includes(item));
   const moved = items.find(hasMoved);
-  const isOtherSelect = moved && showsChoice(moved) && (!element || showsChoice(element));
-  return isOtherSelect ? element : (moved ?? element);
+  if (!element || !moved) {
+    return element ?? moved;
+  }
+  const [select, otherSelect] = [element, moved].map(selectShownBy);
+  return select && otherSelect && select !== otherSelect ? element : moved;
 }
 
 /**
