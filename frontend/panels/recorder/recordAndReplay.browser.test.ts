@@ -652,10 +652,13 @@ test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise
         'index.html': `${note}<script>
         const isLater = 'visited' in localStorage;
         localStorage.visited = 1;
-        const choices = isLater ? [['From', '9 h', 'Milk'], ['To', '10 h', 'Tea']] : [['From', '8 h', 'Eggs'], ['To', '9 h', 'Milk']];
+        const choices = isLater
+          ? [['From', '9 h', 'Milk'], ['To', '10 h', 'Rice'], ['Empty', '', '']]
+          : [['From', '8 h', 'Eggs'], ['To', '9 h', 'Milk'], ['Empty', '', 'Rice']];
         for (const [name, time, item] of choices) {
           document.write('<p data-name="' + name + '"><button role="combobox"><b>' + time + '</b></button>');
-          document.write('<span><i>' + item + '</i><input role="combobox" style="opacity: 0"></span></p>');
+          document.write('<span><i class="' + (item ? 'chosen' : 'hint') + '">' + (item || 'Choose') + '</i><i></i>');
+          document.write('<input role="combobox" style="opacity: 0"></span></p>');
         }
         const options = (isLater ? ['Can', 'Cup', 'Pot'] : ['Cup', 'Pot']).map(name => '<u role="option" data-name="' + name + '">' + name + '</u>');
         document.write('<div role="listbox" aria-expanded="true">' + options.join('') + '</div>');
@@ -666,11 +669,11 @@ test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise
         onclick = ({target}) => note(target.closest('[data-name]').dataset.name);</script>`,
       },
       async act(page) {
-        for (const element of ['p:last-of-type b', 'p:last-of-type i', 'u', 's']) {
+        for (const element of ['[data-name=To] b', '[data-name=To] i', '[data-name=Empty] i', 'u', 's']) {
           await click(page, `document.querySelector("${element}")`);
         }
       },
-      result: '-ToToCupBob',
+      result: '-ToToEmptyCupBob',
     },
   ],
   [

@@ -116,11 +116,10 @@ function orMoved(element: Element | undefined, selectors: Selector[]): Element |
   const hasMoved = (item: Element) =>
     isTextOf(item, text) && isShown(item) && others.every(elements => elements.includes(item));
   const moved = items.find(hasMoved);
-  if (!element || !moved) {
-    return element ?? moved;
-  }
-  const [select, otherSelect] = [element, moved].map(selectShownBy);
-  return select && otherSelect && select !== otherSelect ? element : moved;
+  const select = moved && selectShownBy(moved);
+  // If nothing is found, another selector may still lead to the place: an empty select looks different.
+  const isOtherSelect = select && (!element || ![null, select].includes(selectShownBy(element)));
+  return isOtherSelect ? element : (moved ?? element);
 }
 
 /**
