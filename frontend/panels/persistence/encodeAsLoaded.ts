@@ -6,8 +6,8 @@ import {ContentData} from '#models/text_utils/ContentData.ts';
 
 /**
  * The bytes of a text that the page has loaded. Browsers tell neither its charset nor whether it had a byte order mark, but
- * the number of its bytes, which differs. Undefined if that fits nothing, as after an edit. Documents and style sheets keep
- * their charset then.
+ * the number of its bytes, which differs. An edited document or style sheet keeps its charset. Undefined for other edited
+ * texts.
  */
 export async function encodeAsLoaded(loaded: Resource | NetworkRequest, text: string): Promise<Blob | undefined> {
   const isResource = loaded instanceof Resource;
@@ -17,23 +17,17 @@ export async function encodeAsLoaded(loaded: Resource | NetworkRequest, text: st
   const charset = request?.charset() ?? (frame && (await documentCharset(frame)));
   const {encodeForPage} = await import('#models/persistence/encodeForPage.ts');
   const isSheet = loaded.contentType().isStyleSheet();
-  const encodeIn = (charset: string | null, text: string) =>
+  const inCharset = (charset: string | null) => (text: string) =>
     encodeForPage(text, isSheet ? 'Stylesheet' : 'Document', charset);
-  const encodings = [
-    (text: string) => encodeIn(charset, text),
-    (text: string) => new Blob([text]),
-    (text: string) => new Blob(['\ufeff', text]),
-  ];
-  let known = text;
+  const asPage = inCharset(charset);
+  const asUnicode = [(text: string) => new Blob([text]), (text: string) => new Blob(['\ufeff', text])];
   if (isSheet) {
-    known = ContentData.textOr(await loaded.requestContentData(), text);
-    // The browser reads sheets in this charset if it knows no other.
-    encodings.push(text => encodeIn('windows-1252', text));
-    if (!/[^\0-\x7f]/.test(known)) {
-      // ASCII fits every charset, so it doesn't tell that of the page.
-      encodings.shift();
-    }
+    const original = ContentData.textOr(await loaded.requestContentData(), text);
+    // A text in ASCII fits every charset. If the browser has misread a sheet, it did so in windows-1252.
+    const isTelling = /[^\0-\x7f]/.test(original);
+    const encodings = [...(isTelling ? [asPage] : []), ...asUnicode, inCharset('windows-1252')];
+    return encodings.find(encode => encode(original)?.size === size)?.(text);
   }
-  const encode = encodings.find(encode => encode(known)?.size === size);
-  return (encode ?? (loaded.contentType().isDocument() ? encodings[0] : undefined))?.(text);
+  const encode = [asPage, ...asUnicode].find(encode => encode(text)?.size === size);
+  return (encode ?? (loaded.contentType().isDocument() ? asPage : undefined))?.(text);
 }

@@ -30,15 +30,18 @@ export class CSSLocationRevealer implements Revealer<CSSLocation> {
       return;
     }
     const {uiSourceCode} = uiLocation;
+    const revealer = new UILocationRevealer();
+    // Some tools count bytes in their source maps, as the browser does in a misread sheet. So mapped places stay.
+    if (uiSourceCode.url() !== rawLocation.url) {
+      return revealer.reveal(uiLocation, omitFocus);
+    }
     const panel = SourcesPanel.instance();
     const view = panel.sourcesView();
-    const isMisread = rawLocation.header()?.isMisread && uiSourceCode.url() === rawLocation.url;
-    const shown = isMisread
+    const shown = rawLocation.header()?.isMisread
       ? panel.showUISourceCode(uiSourceCode, undefined, omitFocus)
-      : new UILocationRevealer().reveal(uiLocation, omitFocus);
+      : revealer.reveal(uiLocation, omitFocus);
     const shownFile = view.currentUISourceCode();
-    // Some tools count bytes in their source maps, as the browser does then. So mapped places stay.
-    const location = uiSourceCode.url() === rawLocation.url ? await rawLocation.inShownText() : rawLocation;
+    const location = await rawLocation.inShownText();
     const corrected = location === rawLocation ? null : find(location);
     if (corrected && view.currentUISourceCode() === shownFile) {
       view.showSourceLocation(uiSourceCode, corrected, true);
