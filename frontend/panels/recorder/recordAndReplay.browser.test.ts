@@ -653,8 +653,8 @@ test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise
         const isLater = 'visited' in localStorage;
         localStorage.visited = 1;
         const choices = isLater
-          ? [['From', '9 h', 'Milk'], ['To', '10 h', 'Rice'], ['Empty', '', '']]
-          : [['From', '8 h', 'Eggs'], ['To', '9 h', 'Milk'], ['Empty', '', 'Rice']];
+          ? [['From', '9 h', '2 €'], ['To', '10 h', '3 €'], ['Empty', '', '']]
+          : [['From', '8 h', '1 €'], ['To', '9 h', '2 €'], ['Empty', '', '3 €']];
         for (const [name, time, item] of choices) {
           document.write('<p data-name="' + name + '"><button role="combobox"><b>' + time + '</b></button>');
           document.write('<span><i class="' + (item ? 'chosen' : 'hint') + '">' + (item || 'Choose') + '</i><i></i>');
@@ -674,6 +674,27 @@ test.each<[string, {site: Record<string, string>; act(page: Controlled): Promise
         }
       },
       result: '-ToToEmptyCupBob',
+    },
+  ],
+  [
+    'clicks on selects that a new field has moved down',
+    {
+      site: {
+        'index.html': `${note}<script>
+        if ('visited' in localStorage) {
+          document.write('<p data-name="Company"><input></p>');
+        }
+        localStorage.visited = 1;
+        for (const [name, choice] of [['Size', 'Medium'], ['City', 'Paris'], ['From', '8 h'], ['To', '9 h']]) {
+          document.write('<p data-name="' + name + '"><button role="combobox"><b>' + choice + '</b></button></p>');
+        }
+        onclick = ({target}) => note(target.closest('[data-name]').dataset.name);</script>`,
+      },
+      async act(page) {
+        await click(page, 'document.querySelector("[data-name=City] b")');
+        await click(page, 'document.querySelector("[data-name=To] b")');
+      },
+      result: '-CityTo',
     },
   ],
   [

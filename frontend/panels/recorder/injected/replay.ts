@@ -102,9 +102,12 @@ function selectShownBy(element: Element): Element | null {
   return showsChoice ? nearest : null;
 }
 
+const isBefore = (element: Element, other: Element) =>
+  Boolean(element.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);
+
 /**
- * The element, or if it has another text than was recorded, the one beside it that has it now. Selects are known by their
- * place, because another one may show the same choice.
+ * The element, or if it has another text than was recorded, the one beside it that has it now. But times, dates and prices
+ * move on by themselves: if a select further up has come to show the recorded one, the place counts.
  */
 function orMoved(element: Element | undefined, selectors: Selector[]): Element | undefined {
   const text = selectors.map(textIn).find(Boolean);
@@ -116,9 +119,10 @@ function orMoved(element: Element | undefined, selectors: Selector[]): Element |
   const hasMoved = (item: Element) =>
     isTextOf(item, text) && isShown(item) && others.every(elements => elements.includes(item));
   const moved = items.find(hasMoved);
-  const select = moved && selectShownBy(moved);
+  const select = moved && /\d/.test(text) && selectShownBy(moved);
   // If nothing is found, another selector may still lead to the place: an empty select looks different.
-  const isOtherSelect = select && (!element || ![null, select].includes(selectShownBy(element)));
+  const isOtherSelect =
+    select && (!element || (![null, select].includes(selectShownBy(element)) && isBefore(select, element)));
   return isOtherSelect ? element : (moved ?? element);
 }
 
