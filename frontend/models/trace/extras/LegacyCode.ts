@@ -67,12 +67,12 @@ function endOfBlock(text: string, start: number): number {
   return start;
 }
 
-/** The innermost function around `index`, or only the place itself if that function is longer than `maxLength`. */
+/** The outermost function around `index` that isn't longer than `maxLength`, or only the place itself if there is none. */
 function functionAround(text: string, index: number, maxLength: number): {start: number; end: number} {
   const from = Math.max(0, index - maxLength);
   const nearby = text.slice(from, index + maxLength);
   // The word in `typeof x === "function"` starts none.
-  for (const match of [...text.slice(from, index).matchAll(/\bfunction\b[\s\w$*]*\(/g)].reverse()) {
+  for (const match of text.slice(from, index).matchAll(/\bfunction\b[\s\w$*]*\(/g)) {
     const end = endOfBlock(nearby, match.index);
     if (from + end > index && end - match.index <= maxLength) {
       return {start: from + match.index, end: from + end};

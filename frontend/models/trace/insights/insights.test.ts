@@ -178,6 +178,11 @@ test.each([
     'var app={a:"{"};',
   ],
   ['a helper with a function inside', 'function i(){function n(){}throw"Class extends value "}', 'var app={};'],
+  [
+    'a helper with its message in a function inside',
+    'function i(){function n(){throw"Generator is already running"}return function(){n()}}',
+    'var app={};',
+  ],
   ['a class that a helper was merged into', '', `function App(){throw"Class extends value ";${'run();'.repeat(200)}}`],
   [
     'a helper whose message has two lines',
