@@ -221,11 +221,11 @@ test('a log of Vue’s state shows its values, but reads nothing through its pro
       new Ref({_get() { read.push('custom'); }}),
     );
     console.log(new Ref({_value: 3, effect: {fn() {}}}));
-    console.log({__v_isRef: true, value: 'of Vue 2'});
+    console.log({__v_isRef: true, value: 'of Vue 2'}, {...name});
     return read`);
   expect(read).toEqual([]);
   const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 4});
-  const [state, refs, computed, old] = of('Runtime.consoleAPICalled').map(({args}) => args);
+  const [state, refs, computed, [old, copy]] = of('Runtime.consoleAPICalled').map(({args}) => args);
   expect(state[0].preview.properties).toMatchObject([
     {name: 'items', value: 'Array(1)'},
     {name: 'name', value: 'Tom'},
@@ -233,7 +233,8 @@ test('a log of Vue’s state shows its values, but reads nothing through its pro
   ]);
   expect(refs.map(({value}: {value: unknown}) => value)).toEqual([2, 'red', '[not readable]', '[not readable]']);
   expect(computed[0].preview.properties).toMatchObject([{name: 'lastValue', value: '3'}]);
-  expect(old[0].preview.properties).toMatchObject([{name: '__v_isRef'}, {name: 'value', value: 'of Vue 2'}]);
+  expect(old.preview.properties).toMatchObject([{name: '__v_isRef'}, {name: 'value', value: 'of Vue 2'}]);
+  expect(copy.preview?.properties).toMatchObject([{name: '_rawValue'}, {name: '_value', value: 'Tom'}]);
 });
 
 test('of binary uploads it reports the size, and of forms the fields', async () => {
