@@ -565,7 +565,7 @@ test('a Node process runs on if the tab of its inspector goes elsewhere, and Bac
   const server = `const {createServer} = require('node:http');
 globalThis.server = createServer((request, response) => { debugger; response.end('served'); }).listen(0, '127.0.0.1');`;
   const node = await workbench.startNode(server, {waits: false});
-  const port = await vi.waitUntil(() => node.evaluate('globalThis.server?.address().port'));
+  const port = await vi.waitUntil(() => node.evaluate('globalThis.server?.address()?.port'));
   node.disconnect();
   const ask = () => fetch(`http://127.0.0.1:${port}`).then(response => response.text());
   const {page} = await workbench.open('js_app', node, {panel: 'sources', otherBrowser});
