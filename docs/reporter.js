@@ -245,7 +245,7 @@ function rawOf(value) {
 
 /** What a ref of Vue 3 holds. Its `value` isn't read: an effect would depend on it, and a computed one would be computed. */
 function contentOf(ref) {
-  // A copy of a ref has none. Members without an underscore lead to all effects of the app.
+  // A copy of a ref has no `value`. Its members without an underscore are left out: they lead to all effects of the app.
   if (!('value' in ref)) {
     return Object.fromEntries(Object.entries(ref).filter(([name]) => /^_[^_]/.test(name)));
   }
