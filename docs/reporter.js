@@ -221,7 +221,7 @@ function simplify(member) {
   const value = rawOf(member);
   // Vue 2's refs are plain objects with a `value`.
   if (typeof value === 'object' && value?.__v_isRef && !Object.hasOwn(value, 'value')) {
-    return simplify(contentOf(value));
+    return 'value' in value ? simplify(contentOf(value)) : membersOf(value);
   }
   if (value instanceof Error) {
     return withCauses(value).map(stackOf).join('\nCaused by: ');
@@ -245,10 +245,6 @@ function rawOf(value) {
 
 /** What a ref of Vue 3 holds. Its `value` isn't read: an effect would depend on it, and a computed one would be computed. */
 function contentOf(ref) {
-  // A copy of a ref has no `value`. Its members without an underscore are left out: they lead to all effects of the app.
-  if (!('value' in ref)) {
-    return Object.fromEntries(Object.entries(ref).filter(([name]) => /^_[^_]/.test(name)));
-  }
   if ('_rawValue' in ref) {
     return ref._rawValue;
   }
@@ -259,6 +255,17 @@ function contentOf(ref) {
     return value;
   }
   return '_value' in ref ? {lastValue: ref._value} : '[not readable]';
+}
+
+/** The members of a ref's copy, which has no `value`. All objects but the last value may lead to the whole app. */
+function membersOf(copy) {
+  const members = {...copy};
+  for (const [name, value] of Object.entries(copy)) {
+    if (name !== '_value' && typeof value === 'object' && value !== null) {
+      members[name] = '[what is deeper is left out]';
+    }
+  }
+  return members;
 }
 
 function withCauses(error) {

@@ -221,7 +221,7 @@ test('a log of Vue’s state shows its values, but reads nothing through its pro
       new Ref({_get() { read.push('custom'); }}),
     );
     console.log(new Ref({_value: 3, effect: {fn() {}}}));
-    console.log({__v_isRef: true, value: 'of Vue 2'}, {...name});
+    console.log({__v_isRef: true, value: 'of Vue 2'}, {...new Ref({_object, _value: {size: 2}}), added: 3});
     return read`);
   expect(read).toEqual([]);
   const {of} = await eventsOf(server, {'Runtime.consoleAPICalled': 4});
@@ -234,7 +234,13 @@ test('a log of Vue’s state shows its values, but reads nothing through its pro
   expect(refs.map(({value}: {value: unknown}) => value)).toEqual([2, 'red', '[not readable]', '[not readable]']);
   expect(computed[0].preview.properties).toMatchObject([{name: 'lastValue', value: '3'}]);
   expect(old.preview.properties).toMatchObject([{name: '__v_isRef'}, {name: 'value', value: 'of Vue 2'}]);
-  expect(copy.preview?.properties).toMatchObject([{name: '_rawValue'}, {name: '_value', value: 'Tom'}]);
+  expect(copy.preview?.properties).toMatchObject([
+    {name: '__v_isRef'},
+    {name: 'dep'},
+    {name: '_object', value: '[what is deeper is left out]'},
+    {name: '_value', value: 'Object'},
+    {name: 'added', value: '3'},
+  ]);
 });
 
 test('of binary uploads it reports the size, and of forms the fields', async () => {
