@@ -259,11 +259,10 @@ function contentOf(ref) {
 
 /** The members of a ref's copy, which has no `value`. All objects but the last value may lead to the whole app. */
 function membersOf(copy) {
-  const members = {...copy};
+  const members = {};
   for (const [name, value] of Object.entries(copy)) {
-    if (name !== '_value' && typeof value === 'object' && value !== null) {
-      members[name] = '[what is deeper is left out]';
-    }
+    const isLeftOut = name !== '_value' && typeof value === 'object' && value !== null;
+    members[name] = isLeftOut ? '[what is deeper is left out]' : value;
   }
   return members;
 }
