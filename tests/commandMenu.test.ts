@@ -77,10 +77,25 @@ test('a view that the command menu opens for the first time gets the keys, also 
   await page.locator('.search-toolbar-input:focus').waitFor();
 });
 
+test.each([
+  ['the filter that Network focuses itself', 'network', '', 'Control+P', 'shop.js'],
+  ['a search in Elements', 'elements', 'Control+F', 'Control+P', 'shop.js'],
+  ['a search in all files', 'sources', 'Control+Shift+F', 'Control+P', 'shop.js'],
+  ['a search in Console', 'console', 'Control+F', 'Control+Shift+P', 'Create new snippet'],
+] as const)('what is chosen opens and gets the keys, also from %s', async (_, panel, search, menu, item) => {
+  const {page} = await workbench.open('rorezuvu_app', await workbench.openSite('basic'), {panel});
+  if (search) {
+    await page.keyboard.press(search);
+  }
+  await page.locator('.text-prompt:focus, input:focus').waitFor();
+  await run(page, menu, item);
+  await page.locator('.sources .cm-content:focus').waitFor();
+});
+
 test('after the command menu has opened a panel, Tab goes on from there', async () => {
   const {page} = await workbench.open('rorezuvu_app', await workbench.openSite('basic'), {panel: 'elements'});
   // For the second time, the panels are loaded.
-  for (const panel of ['Performance', 'Recorder', 'Duzovirari', 'Performance']) {
+  for (const panel of ['Rendering', 'Performance', 'Recorder', 'Duzovirari', 'Performance']) {
     await run(page, 'Control+Shift+P', `Show ${panel}`);
     await page
       .getByRole('tabpanel', {name: `${panel} panel`})

@@ -231,6 +231,25 @@ test('after a crash, node_app still opens logged objects and the files of messag
   expect(problems).toEqual([]);
 });
 
+test('node_app keeps what a program has logged, also if the Console is first opened after its end', async () => {
+  const {browserAddress} = await workbench.openSite({'index.html': ''});
+  const {host, stop} = await workbench.startNode("console.error('sold out'); setInterval(() => {}, 1000);", {
+    waits: false,
+  });
+  const settings = {'node-connections': [host]};
+  const {page, problems} = await workbench.open('node_app', browserAddress, {panel: 'network', settings});
+  const counter = page.getByRole('button', {name: 'Open Console to view 1 error'});
+  await counter.waitFor();
+  await stop();
+  await expect.poll(() => page.evaluate('Main.Main.registriesForTest().targets.targets().length')).toBe(1);
+  await counter.click();
+  await message(page, 'sold out');
+  await page.getByRole('button', {name: 'Clear console'}).click();
+  await page.getByText('sold out').waitFor({state: 'detached'});
+  await counter.waitFor({state: 'hidden'});
+  expect(problems).toEqual([]);
+});
+
 test('the device-mode window hands its document to the inspector that opened it', async () => {
   const {page, problems} = await workbench.open('node_debugger_app', null);
   const path = await page.evaluate(`new Promise(resolve => {

@@ -105,3 +105,21 @@ test('Escape in the Console opens the drawer, and typing goes on in the prompt, 
   await results.getByText('35').waitFor();
   expect(problems).toEqual([]);
 });
+
+test.each([
+  ['rorezuvu_app', 'Console prompt', 'elements'],
+  // Here the Console is the first panel, and so also above the drawer.
+  ['js_app', 'Console prompt', undefined],
+  ['rn_keldra', 'Filter', 'network'],
+])('after a reload of %s with an open drawer, the keys go to: %s', async (entry, field, panel) => {
+  const target = entry === 'rorezuvu_app' ? await workbench.openSite('basic') : null;
+  const {page} = await workbench.open(entry, target, {panel});
+  const focused = (name: string) => page.getByRole('textbox', {name}).and(page.locator(':focus')).waitFor();
+  await page.locator('.panel').first().waitFor();
+  await page.keyboard.press('Escape');
+  await page.locator('.drawer-tabbed-pane').waitFor();
+  await focused('Console prompt');
+  await page.reload();
+  await started(page);
+  await focused(field);
+});

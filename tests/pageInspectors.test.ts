@@ -204,6 +204,14 @@ test('the request of a frame in another process still leads to the script that a
   expect(problems).toEqual([]);
 });
 
+test("grouped requests of a frame are listed under the frame's address", async () => {
+  const site = await workbench.openSite({'index.html': '', 'frame.html': '<p>Basket'});
+  const settings = {'network.group-by-frame': true};
+  const {page} = await workbench.open('rorezuvu_app', site, {panel: 'network', settings});
+  await site.evaluate("document.body.innerHTML = '<iframe src=frame.html>'");
+  await page.locator('td.name-column', {hasText: new URL(site.url).host}).waitFor();
+});
+
 test('a response that was looked at leaves the memory with the log', async () => {
   const site = await workbench.openSite({'index.html': '<title>Shop</title>', 'stock.json': '{}', 'prices.json': '{}'});
   const {page} = await workbench.open('rorezuvu_app', site, {panel: 'network'});

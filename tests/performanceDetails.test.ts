@@ -177,6 +177,7 @@ test('an enhanced trace opens in a window of its own, whose links lead to the sa
     .getByRole('link', {name: /app\.ts/})
     .click();
   await popup.locator('.cm-content', {hasText: 'function sortItems(): void'}).waitFor();
+  await popup.getByRole('treeitem', {name: site.url}).waitFor();
   expect(errors).toEqual([]);
 });
 

@@ -174,3 +174,16 @@ test('a file that quick open loads for the first time gets what is typed at once
   await page.keyboard.type('//');
   await user.line('//start').waitFor();
 });
+
+test("a pause shows Sources while Network's filter merely has the focus, as it has when the panel opens", async () => {
+  const target = await workbench.openSite(SITE);
+  const {page} = await workbench.open('rorezuvu_app', target, {panel: 'sources'});
+  const user = debuggerUser(page);
+  await user.open('clock.js');
+  await user.clickGutter('let count');
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await page.getByRole('tab', {name: 'Network'}).click();
+  await page.locator('.text-filter .text-prompt:focus').waitFor();
+  await target.evaluate('start()');
+  await user.standsAt(/let count/);
+});

@@ -3,7 +3,7 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import * as i18n from '#core/i18n/i18n.ts';
 import type {TargetDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {RuntimeModel} from '#core/sdk/ids.ts';
+import {ConsoleModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {announceEndOfProcess} from '#core/sdk/runtime/nodeProcessEnd.ts';
 import {runNodeProcess} from '#core/sdk/runtime/nodeProcessStart.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
@@ -85,6 +85,8 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
         target.setName(i18nString(UIStrings.nodejsProcess, {pid, url}));
       }
     });
+    // This empties the Console, where the messages of ended processes are, too.
+    target.model(ConsoleModel)?.addEventListener('ConsoleCleared', () => root.model(ConsoleModel)?.clearOwnMessages());
     announceEndOfProcess(target, async isFree => {
       await loadBodies(target);
       if (isFree) {

@@ -2,6 +2,7 @@ import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance as host} from '#core/host/InspectorFrontendHost.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {Capability, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -69,6 +70,26 @@ test('only free Node processes are attached, and each has a target for as long a
   expect(names()).toEqual(['Node.js: file:///b.js']);
   target.dispose('closed');
   expect(names()).toEqual([]);
+});
+
+test('a process that clears its log also clears those of ended processes, but not those of running ones', () => {
+  SDKModel.register(ConsoleModel, {capabilities: 0, autostart: true});
+  const {target} = createTarget({type: Type.BROWSER});
+  const model = target.model(NodeChildTargetManager)!;
+  const log = (sessionId: string, type: string, value: string) => {
+    const params = {type, args: [{type: 'string', value}], executionContextId: 1, timestamp: 1};
+    model.receivedMessageFromTarget({sessionId, message: JSON.stringify({method: 'Runtime.consoleAPICalled', params})});
+  };
+  const logged = () => ConsoleModel.allMessagesUnordered().map(({messageText}) => messageText);
+  for (const sessionId of ['ended', 'running', 'clearing']) {
+    const targetInfo = {targetId: sessionId, type: 'node', attached: true, title: '', url: '', canAccessOpener: false};
+    model.attachedToTarget({targetInfo, sessionId, waitingForDebugger: false});
+    log(sessionId, 'log', sessionId);
+  }
+  model.detachedFromTarget({sessionId: 'ended'});
+  expect(logged()).toEqual(['ended', 'running', 'clearing']);
+  log('clearing', 'clear', 'cleared');
+  expect(logged()).toEqual(['running', 'cleared']);
 });
 
 test('the bodies of a process that ends are read before it is let go', async () => {

@@ -37,7 +37,7 @@ export class ResourcesPanel extends PanelWithSidebar {
   #cookieView?: CookieItemsView;
 
   constructor() {
-    super('resources', 220);
+    super('resources');
     this.#lastSelectedPath.keepsEntriesOfOthers = false;
     registerApplicationModels();
     this.registerRequiredCSS(styles);

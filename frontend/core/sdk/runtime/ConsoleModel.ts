@@ -319,6 +319,10 @@ export class ConsoleModel extends SDKModel<EventTypes> {
         model.clear();
       }
     }
+    this.clearOwnMessages();
+  }
+
+  clearOwnMessages(): void {
     this.#messages = [];
     this.#messagesByTimestamp.clear();
     this.#messagesByException.clear();

@@ -286,7 +286,8 @@ export class IndexedDBDataView extends SimpleView {
   }
 
   #updateDeleteButton(): void {
-    this.#deleteButton.setEnabled(Boolean(this.#grid.selectedNode));
+    // It stays enabled, and so keeps the focus, while the entry that is selected next is being loaded.
+    this.#deleteButton.setEnabled(Boolean(this.#grid.selectedNode ?? this.#fallback));
   }
 
   async #deleteEntry(node: IndexedDBDataGridNode | null): Promise<void> {
@@ -298,8 +299,8 @@ export class IndexedDBDataView extends SimpleView {
       if (isDeleted && node.parent) {
         if (!node.nextSibling) {
           // The next entry moves up from the next page.
-          node.deselect();
           this.#fallback = 'last';
+          node.deselect();
         }
         node.remove();
       }

@@ -3,6 +3,7 @@ import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import {NetworkGroupNode} from './NetworkDataGridNode.ts';
@@ -23,6 +24,10 @@ export class NetworkFrameGrouper implements GroupLookupInterface {
 
   constructor(parentView: NetworkLogView) {
     this.#parentView = parentView;
+    // The first request of a frame comes before its address, which is its name.
+    TargetManager.instance().addModelListener(ResourceTreeModel, 'FrameNavigated', ({data: frame}) =>
+      this.#activeGroups.get(frame)?.refresh(),
+    );
   }
 
   groupNodeForRequest(request: NetworkRequest): FrameGroupNode | null {

@@ -170,7 +170,7 @@ export class NavigatorTree {
     }
     return this.#group(this.#rootOrDeployed(), `target:${target.id()}`, () => ({
       type: target.type() === Type.FRAME ? NavigatorNodeType.Frame : NavigatorNodeType.Worker,
-      title: target.name(),
+      title: target.name() || (target.targetInfo()?.title ?? ''),
       project,
     }));
   }

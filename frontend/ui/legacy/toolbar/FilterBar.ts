@@ -2,6 +2,7 @@ import type {EventTarget} from '#core/common/events/EventTarget.ts';
 import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {endTyping} from '#ui/legacy/dom/typing.ts';
 import {HBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import filterStyles from './filter.css?inline';
@@ -85,7 +86,13 @@ export class FilterBar extends eventMixin<FilterBarEventTypes, typeof HBox>(HBox
   }
 
   override focus(): void {
-    this.#filters.find(filter => filter instanceof TextFilterUI)?.focus();
+    const filter = this.#filters.find(filter => filter instanceof TextFilterUI);
+    const hadFocus = filter?.element().hasFocus();
+    filter?.focus();
+    if (!hadFocus && filter?.element().hasFocus()) {
+      // Nobody is typing in it yet, so a pause of the program may show where it is.
+      endTyping();
+    }
   }
 
   hasActiveFilter(): boolean {

@@ -2,6 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {isText} from '#ui/legacy/dom/typing.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import type {View} from './View.ts';
 import {materializedWidgetOf, reportFailedView, ViewMaterializer} from './ViewMaterializer.ts';
@@ -45,7 +46,8 @@ export class ContainerWidget extends VBox {
         if (getsFocus) {
           widget.focus();
           if (!widget.hasFocus()) {
-            before?.focus();
+            // A text keeps the keys if the view has nothing to focus. Otherwise Tab goes on in the view.
+            (isText(before) && before.isConnected ? before : this.element).focus();
           }
           this.#focusIfLost();
         }

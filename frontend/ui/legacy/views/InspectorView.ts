@@ -5,7 +5,7 @@ import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {localeLanguagesMatch, RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
-import {conditions, Runtime} from '#core/root/Runtime.ts';
+import {conditions, experiments, Runtime} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {WindowBoundsServiceImpl} from '#services/window_bounds/window_bounds.ts';
@@ -172,7 +172,6 @@ export class InspectorView extends VBox implements ViewLocationResolver {
       pane.setAutoSelectFirstItemOnShow(false);
     }
     this.#drawerSplit.setMainWidget(pane);
-    this.#drawerSplit.setDefaultFocusedChild(pane);
   }
 
   #annotateHeader(pane: TabbedPane, context: string): void {
@@ -203,6 +202,16 @@ export class InspectorView extends VBox implements ViewLocationResolver {
 
   override onResize(): void {
     GlassPane.containerMoved(this.element);
+  }
+
+  /** Prefers the Console's prompt if it is in the drawer. An app runs nothing from it, so there the panel comes first. */
+  override focus(): void {
+    const isPromptInDrawer =
+      this.drawerVisible() &&
+      this.drawerTabbedPane.selectedTabId === 'console-view' &&
+      this.tabbedPane.selectedTabId !== 'console';
+    const isApp = experiments.isEnabled('react-native-specific-ui');
+    (isPromptInDrawer && !isApp ? this.drawerTabbedPane : this.tabbedPane).focus();
   }
 
   // Panels

@@ -41,7 +41,6 @@ export interface BreakpointsPaneData {
   breakpointsActive: boolean;
   pauseOnUncaughtExceptions: boolean;
   pauseOnCaughtExceptions: boolean;
-  /** False where a runtime can pause on caught exceptions only together with uncaught ones. */
   groups: BreakpointFileGroup[];
 }
 

@@ -5,6 +5,7 @@ import {TextPrompt} from '#ui/components/text_prompt/TextPrompt.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {Size} from '#ui/legacy/dom/Geometry.ts';
 import {type HighlightRange, highlightRangesWithStyleClass} from '#ui/legacy/dom/Highlighting.ts';
+import {endTyping} from '#ui/legacy/dom/typing.ts';
 import {ListControl, type ListDelegate} from '#ui/legacy/lists/ListControl.ts';
 import {ListModel} from '#ui/legacy/lists/ListModel.ts';
 import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
@@ -460,6 +461,8 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     // The item may have opened a dialog in this one's place.
     if (this.#dialog?.isShowing()) {
       this.#dialog.hide();
+      // Otherwise the field that gets the focus back would keep it from what the item is about to show.
+      endTyping();
     }
   }
 }
