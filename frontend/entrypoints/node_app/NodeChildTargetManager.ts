@@ -85,7 +85,7 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
         target.setName(i18nString(UIStrings.nodejsProcess, {pid, url}));
       }
     });
-    // This empties the Console, where the messages of ended processes are, too.
+    // A process that clears its log empties the whole Console. The browser has the messages of the ended ones.
     target.model(ConsoleModel)?.addEventListener('ConsoleCleared', () => root.model(ConsoleModel)?.clearOwnMessages());
     announceEndOfProcess(target, async isFree => {
       await loadBodies(target);
